@@ -1,0 +1,55 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Browser, BrowserContextOptions, Page, chromium } from 'playwright-core';
+import { afterAll, beforeAll } from 'vitest';
+import { Server, startServer } from '../../server/server';
+import { chromiumPath } from './chromium';
+
+export const PHONE: BrowserContextOptions = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+export const TABLET: BrowserContextOptions = { viewport: { width: 1180, height: 820 }, hasTouch: true };
+export const DESKTOP: BrowserContextOptions = { viewport: { width: 1440, height: 900 } };
+
+export const DEMO_PASSWORD = 'journey-password';
+
+export interface Journey {
+    readonly url: string;
+    readonly dataDir: string;
+    /** A page of a browser of its own: nothing is remembered from other pages. */
+    open(path?: string, device?: BrowserContextOptions): Promise<Page>;
+}
+
+/** A server with a fresh data folder and a browser, for all journeys of one file. */
+export function journey(): Journey {
+    let server: Server;
+    let browser: Browser;
+    let dataDir: string;
+
+    beforeAll(async () => {
+        dataDir = await mkdtemp(join(tmpdir(), 'zentabo-'));
+        const place = { port: 0, host: '127.0.0.1', dataDir, appDir: join(import.meta.dirname, '../../dist/app') };
+        server = await startServer({ ...place, publicUrl: null, demoPassword: DEMO_PASSWORD });
+        browser = await chromium.launch({ executablePath: chromiumPath() });
+    }, 120_000);
+
+    afterAll(async () => {
+        await browser?.close();
+        await server?.close();
+        await rm(dataDir, { recursive: true, force: true });
+    });
+
+    return {
+        get url() {
+            return server.url;
+        },
+        get dataDir() {
+            return dataDir;
+        },
+        async open(path = '', device = DESKTOP) {
+            const context = await browser.newContext({ locale: 'es-ES', ...device });
+            const page = await context.newPage();
+            await page.goto(server.url + path);
+            return page;
+        },
+    };
+}

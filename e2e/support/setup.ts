@@ -1,0 +1,3 @@
+import { selectors } from 'playwright-core';
+
+selectors.setTestIdAttribute('data-id');

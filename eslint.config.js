@@ -1,0 +1,52 @@
+import tseslint from 'typescript-eslint';
+
+/** Who may import whom: pages > components > modules > modules/model > wire; server > wire and modules/model. */
+const forbid = (files, ...patterns) => ({
+    files,
+    ignores: ['**/*.spec.ts', '**/testing/**'],
+    rules: {
+        'no-restricted-imports': [
+            'error',
+            { patterns: [{ regex: patterns.join('|'), message: 'The house does not allow this direction.' }] },
+        ],
+    },
+});
+
+export default tseslint.config(
+    {
+        ignores: [
+            'dist/**',
+            'data/**',
+            'pictures/**',
+            '.angular/**',
+            'node_modules/**',
+            'public/**',
+            '**/*.js',
+            '**/*.mjs',
+        ],
+    },
+    ...tseslint.configs.recommended,
+    {
+        languageOptions: {
+            parserOptions: {
+                project: ['./tsconfig.json', './tsconfig.spec.json'],
+                tsconfigRootDir: import.meta.dirname,
+            },
+        },
+        rules: {
+            '@typescript-eslint/no-floating-promises': 'error',
+            '@typescript-eslint/no-unused-vars': [
+                'error',
+                { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrors: 'none' },
+            ],
+            '@typescript-eslint/no-unsafe-declaration-merging': 'off',
+            eqeqeq: ['error', 'always', { null: 'ignore' }],
+            'prefer-const': 'error',
+        },
+    },
+    forbid(['wire/**/*.ts'], '^\\.\\./', '^[^.]'),
+    forbid(['src/app/modules/model/**/*.ts'], '^\\.\\./', '^@angular', '^@ionic'),
+    forbid(['src/app/modules/**/*.ts'], '/components/', '/pages/', '/server/', '/demo/'),
+    forbid(['src/app/components/**/*.ts'], '/pages/', '/server/', '/demo/'),
+    forbid(['server/**/*.ts'], '/components/', '/pages/', '/modules/(?!model)'),
+);

@@ -1,0 +1,113 @@
+import { environment } from '../environments/environment';
+
+/** Where the phone's web view serves the packaged pages. */
+const NATIVE_ADDRESS = 'https://localhost/';
+
+export type BaiProvince = 'Bizkaia' | 'Gipuzkoa' | 'Araba';
+
+interface BaiRegistration {
+    readonly license: string;
+    readonly appname: string;
+    readonly developer: string;
+    readonly nif: string;
+}
+
+const UNREGISTERED: BaiRegistration = { license: '', appname: '', developer: '', nif: '' };
+const TEST_REGISTRATION: BaiRegistration = {
+    license: 'TBAIZZ00000000000001',
+    appname: 'Zentabo',
+    developer: 'Zentabo',
+    nif: 'B00000000',
+};
+
+/** The registration of this software with each province's tax office; deployment settings. */
+const TicketBaiRegistry: Record<'PRD' | 'DEV', Record<BaiProvince, BaiRegistration>> = {
+    PRD: { Bizkaia: UNREGISTERED, Gipuzkoa: UNREGISTERED, Araba: UNREGISTERED },
+    DEV: { Bizkaia: TEST_REGISTRATION, Gipuzkoa: TEST_REGISTRATION, Araba: TEST_REGISTRATION },
+};
+
+function rootAddress(prot: string, path: string, domain: string, port: number | null, route: string): string {
+    return `${prot}://${path}${domain}${port ? `:${port}` : ''}${route}`;
+}
+
+/** Values that more than one part of the application shares and that never change while it runs. */
+export class AppConstants {
+    static get isNative(): boolean {
+        return (globalThis.location?.href ?? '').startsWith(NATIVE_ADDRESS);
+    }
+
+    static get SwEnabled(): boolean {
+        if (AppConstants.isNative) {
+            console.log('[ZENTABO] Running on native environment');
+            return false;
+        }
+        if ((globalThis.location?.href ?? '').includes('qr-access')) {
+            console.log('[ZENTABO] Do not install on qr-access');
+            return false;
+        }
+        return true;
+    }
+
+    static readonly isProduction = environment.production;
+    static readonly Version = environment.appVersion;
+    static readonly Build = environment.build.split('.')[1];
+    static readonly TicketBaiSandbox = environment.ticketbai_sandbox;
+    static readonly TicketSiiSandbox = environment.ticketsii_sandbox;
+    static readonly domain = environment.appDomain;
+
+    static get baseURL(): string {
+        const { wwwProt, wwwPath, wwwDomain, wwwPort, wwwRoute } = environment;
+        return rootAddress(wwwProt, wwwPath, wwwDomain, wwwPort, wwwRoute);
+    }
+
+    static get thisURL(): string {
+        const { appProt, appPath, appDomain, appPort, appRoute } = environment;
+        return rootAddress(appProt, appPath, appDomain, appPort, appRoute);
+    }
+
+    static readonly TaxRate1 = 4;
+    static readonly TaxRate2 = 10;
+    static readonly TaxRate3 = 21;
+    static readonly defaultTaxRate = AppConstants.TaxRate2;
+    static readonly recentMs = 8 * 60 * 60 * 1000;
+    static readonly InvoiceMaxPrice = 3000;
+    static readonly defaultPrintWidth = 58;
+    static readonly defaultPrintFont = 12;
+    static readonly thumbnailWidth = 140;
+    static readonly thumbnailColumns = 24;
+    static readonly defaultLanguage = 'es';
+    static readonly MainRefresh = 500;
+    static readonly Appname = 'Zentabo';
+    static readonly uploadPath = 'upload/';
+    static readonly qrcodePath = 'qrcode/';
+
+    /** Identifiers of outside services; empty where a deployment has none. */
+    static readonly googleApiKey: string = '';
+    static readonly googleOAuth2Key: string = '';
+    static readonly GoogleAnalitics: string = '';
+    static readonly fbApiKey: string = '';
+
+    static TicketBaiAppname(region: BaiProvince): string {
+        return AppConstants._registration(region).appname;
+    }
+
+    static TicketBaiLicense(region: BaiProvince): string {
+        return AppConstants._registration(region).license;
+    }
+
+    static TicketBaiDeveloper(region: BaiProvince): string {
+        return AppConstants._registration(region).developer;
+    }
+
+    static TicketBaiNIF(region: BaiProvince): string {
+        return AppConstants._registration(region).nif;
+    }
+
+    static TicketBaiAppvers(_region: BaiProvince): string {
+        return AppConstants.Version;
+    }
+
+    private static _registration(region: BaiProvince): BaiRegistration {
+        return TicketBaiRegistry[AppConstants.TicketBaiSandbox ? 'DEV' : 'PRD'][region];
+    }
+}

@@ -1,0 +1,26 @@
+import { NgModule, provideZonelessChangeDetection } from '@angular/core';
+import { BrowserModule } from '@angular/platform-browser';
+import { RouteReuseStrategy } from '@angular/router';
+import { provideServiceWorker } from '@angular/service-worker';
+import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
+import { IonApp } from '@ionic/angular/ion-app';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { AppConstants } from './app-constants';
+import { AppRoutingModule } from './app-routing.module';
+import { AppComponent } from './app.component';
+
+@NgModule({
+    declarations: [AppComponent],
+    imports: [BrowserModule, AppRoutingModule, IonApp, IonRouterOutlet],
+    providers: [
+        provideZonelessChangeDetection(),
+        provideIonicAngular({ mode: 'md' }),
+        { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+        provideServiceWorker('ngsw-worker.js', {
+            enabled: AppConstants.isProduction && AppConstants.SwEnabled,
+            registrationStrategy: 'registerWhenStable:30000',
+        }),
+    ],
+    bootstrap: [AppComponent],
+})
+export class AppModule {}

@@ -1,0 +1,12 @@
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { languageSupport } from '../../modules/common/language-support';
+
+/** The staff entry: login, venue chooser and venue shell. */
+@Component({
+    selector: 'index-page',
+    imports: [IonContent],
+    templateUrl: './index-page.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class IndexPage extends languageSupport {}

@@ -1,0 +1,3 @@
+import { BuildSettings, productionSettings } from './settings';
+
+export const environment: BuildSettings = productionSettings;

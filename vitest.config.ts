@@ -1,0 +1,12 @@
+import { fileURLToPath } from 'node:url';
+import { defineConfig } from 'vitest/config';
+
+// Everything that runs without a browser. The screens' own tests run through `ng test`, which compiles templates.
+export default defineConfig({
+    resolve: { alias: { '@wire': fileURLToPath(new URL('wire', import.meta.url)) } },
+    test: {
+        include: ['{wire,server,demo,tools}/**/*.spec.ts', 'src/app/modules/**/*.spec.ts'],
+        setupFiles: ['tools/vitest-setup.ts'],
+        testTimeout: 20_000,
+    },
+});

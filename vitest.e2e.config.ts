@@ -1,0 +1,14 @@
+import { fileURLToPath } from 'node:url';
+import { defineConfig } from 'vitest/config';
+
+// Journeys in a real browser, against the built application and the real server.
+export default defineConfig({
+    resolve: { alias: { '@wire': fileURLToPath(new URL('wire', import.meta.url)) } },
+    test: {
+        include: ['e2e/**/*.spec.ts'],
+        setupFiles: ['tools/vitest-setup.ts', 'e2e/support/setup.ts'],
+        testTimeout: 60_000,
+        hookTimeout: 120_000,
+        maxWorkers: 4,
+    },
+});

@@ -1,0 +1,48 @@
+import type { TableName } from './tables';
+
+/** Names one object: by the server's id once it has one, by the client's own identifier until then. */
+export interface Relation {
+    table: TableName;
+    objid?: string;
+    _uuid?: string;
+}
+
+export type ChangeAction = 'do_insert' | 'do_update';
+
+/** What a reference field of a change record stands on. */
+export interface Requirement {
+    intofrom: { to: string | null; by: string };
+    relation: Relation;
+    requires: Record<string, Requirement>;
+}
+
+/** One changed object, client to server. `entrynfo` holds every sent field of the table, on updates too. */
+export interface ChangeRecord {
+    relation: Relation;
+    entrynfo: Record<string, unknown> & { table: TableName; _actn: ChangeAction; objid?: string; _uuid?: string };
+    requires: Record<string, Requirement>;
+    /** Seconds since 1970 by the server's clock, when the change was handed over. */
+    reference?: number;
+}
+
+/** One server row. Values are texts or null; a child list is a list of ids. */
+export interface UpdateRow {
+    table: TableName;
+    objid: string;
+    _uuid?: string;
+    _actn: ChangeAction;
+    created: string;
+    updated: string;
+    [field: string]: string | null | string[] | undefined;
+}
+
+export interface SynchronizeAnswer {
+    errorcode: number;
+    updates: UpdateRow[];
+    /** The next `timestamp` to ask with; "0" means: do not cache, load all again. */
+    timestamp: string;
+    /** The server's clock in whole seconds. */
+    reference: number;
+    /** The server holds no connection for this device and session. */
+    expired: boolean;
+}
