@@ -3,8 +3,40 @@ import { journey } from './support/journey';
 
 const bar = journey();
 
-it('opens the staff entry at the bare address', async () => {
-    const page = await bar.open();
+it.each([
+    ['', '/index', 'index-page'],
+    ['zbo-webapp/', '/index', 'index-page'],
+    ['zbo-webapp/index?lang=en', '/index?lang=en', 'index-page'],
+    ['zbo-webapp/update', '/update', 'update-page'],
+    ['zbo-webapp/qr-access?code=A1%262', '/qr-access?code=A1%262', 'access-page'],
+    ['zbo-webapp/delivery', '/delivery', 'delivery-page'],
+    ['zbo-webapp/on-password?result=SUCCESS', '/on-password?result=SUCCESS', 'on-password-update-result-page'],
+    ['zbo-webapp/on-activate?lang=ES', '/on-activate?lang=ES', 'on-user-activate-result-page'],
+    ['zbo-webapp/on-mailchng', '/on-mailchng', 'on-mail-change-result-page'],
+    ['zbo-webapp/on-payment/success?id=7', '/on-payment/success?id=7', 'on-payment-success'],
+    ['zbo-webapp/on-payment/failure', '/on-payment/failure', 'on-payment-failure'],
+])('leads from "/%s" to "%s"', async (path, address, screen) => {
+    const page = await bar.open(path);
+    await page.getByTestId(screen).waitFor();
+    expect(page.url()).toBe(new URL(address, bar.url).href);
+    await page.context().close();
+});
+
+it('starts again without a network once it has been opened', async () => {
+    const page = await bar.open('index?lang=en');
     await page.getByTestId('index-page').waitFor();
-    expect(new URL(page.url()).pathname).toBe('/index');
+    await page.waitForFunction(async () => {
+        const { assetGroups } = (await (await fetch('ngsw.json')).json()) as { assetGroups: { urls: string[] }[] };
+        const stored = await Promise.all(assetGroups[0].urls.map(url => caches.match(url)));
+        return stored.every(answer => answer !== undefined);
+    });
+    await page.context().setOffline(true);
+
+    for (const address of ['', 'delivery', 'update']) {
+        await page.goto(bar.url + address);
+        await page.getByTestId(`${address || 'index'}-page`).waitFor();
+    }
+    const texts = await page.evaluate(async () => (await fetch('assets/lang/main/es.json')).status);
+    expect(texts).toBe(200);
+    await page.context().close();
 });

@@ -1,0 +1,13 @@
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { UiEntryFrame } from '../../components/common/ui-entry-frame/ui-entry-frame';
+import { languageSupport } from '../../modules/common/language-support';
+
+/** Where an online payment returns to when it failed or was cancelled. */
+@Component({
+    selector: 'on-payment-failure',
+    imports: [IonContent, UiEntryFrame],
+    templateUrl: './on-payment-failure.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class OnPaymentFailure extends languageSupport {}
