@@ -8,6 +8,8 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { AppConstants } from './app-constants';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
+import { dialogs } from './components/common/dialogs';
+import { DIALOGS } from './modules/common/overlay-service';
 
 @NgModule({
     declarations: [AppComponent],
@@ -16,6 +18,7 @@ import { AppComponent } from './app.component';
         provideZonelessChangeDetection(),
         provideIonicAngular({ mode: 'md' }),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+        { provide: DIALOGS, useValue: dialogs },
         provideServiceWorker('ngsw-worker.js', {
             enabled: AppConstants.isProduction && AppConstants.SwEnabled,
             registrationStrategy: 'registerWhenStable:30000',

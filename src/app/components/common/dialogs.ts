@@ -1,0 +1,6 @@
+import { DialogLoaders } from '../../modules/common/overlay-service';
+
+/** The dialogs that services open; each loads when it is first opened. */
+export const dialogs: DialogLoaders = {
+    'modal-alert': () => import('./modal-alert/modal-alert').then(file => file.modalAlert),
+};

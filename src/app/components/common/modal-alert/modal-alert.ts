@@ -1,0 +1,63 @@
+import { ChangeDetectionStrategy, Component, Input, OnInit } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { addIcons } from 'ionicons';
+import { closeOutline } from 'ionicons/icons';
+import { AlertButton, AlertData, AlertInput, AlertOptions } from '../../../modules/common/alert-service';
+import { GenericUtils } from '../../../modules/common/generic-utils';
+import { languageSupport } from '../../../modules/common/language-support';
+
+/** The dialog of `alertService`: a title, a message, fields and a row of buttons. */
+@Component({
+    selector: 'modal-alert',
+    imports: [IonIcon],
+    templateUrl: './modal-alert.html',
+    styleUrl: './modal-alert.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class modalAlert extends languageSupport implements OnInit {
+    @Input() options: AlertOptions = {};
+
+    /** The toolkit's element around this dialog; the toolkit writes it. */
+    modal?: HTMLIonModalElement;
+
+    protected data: AlertData = {};
+    protected header: string[] = [];
+    protected message: string[] = [];
+    protected inputs: AlertInput[] = [];
+    protected readonly normalize = GenericUtils.Normalize;
+
+    constructor() {
+        super();
+        addIcons({ closeOutline });
+    }
+
+    ngOnInit(): void {
+        const { header, message, inputs = [] } = this.options;
+        this.header = lines(header);
+        this.message = lines(message);
+        this.inputs = inputs.filter(({ type }) => type !== 'radiobutton');
+        this.data = Object.fromEntries(this.inputs.map(({ name = '', value }) => [name, value || null]));
+    }
+
+    protected choices(group: AlertInput): AlertInput[] {
+        return (this.options.inputs ?? []).filter(({ type, name }) => type === 'radiobutton' && name === group.name);
+    }
+
+    protected rests(button: AlertButton): boolean {
+        return !!button.check && !button.check(this.data);
+    }
+
+    protected write({ name = '', type }: AlertInput, typed: string): void {
+        const text = type === 'number' ? typed.replace(',', '.') : typed;
+        this.data[name] = type === 'number' && (!text.trim() || isNaN(Number(text))) ? null : text;
+    }
+
+    protected close(): void {
+        void this.modal?.dismiss();
+    }
+}
+
+/** Texts may hold a line break; everything else in them is shown as it was typed. */
+function lines(text: string | undefined): string[] {
+    return text ? text.split(/<br\s*\/?>/i) : [];
+}

@@ -1,0 +1,80 @@
+import { Injectable, inject } from '@angular/core';
+import { Subject, firstValueFrom } from 'rxjs';
+import { Overlay, overlayService } from './overlay-service';
+
+export type AlertValue = string | number | boolean | null;
+/** From the name of each input to its value. */
+export type AlertData = Record<string, AlertValue>;
+
+export interface AlertInput {
+    /** "checkbox", "radiogroup", "radiobutton", or the type of a text field. */
+    type: string;
+    name?: string;
+    value?: AlertValue;
+    label?: string;
+    placeholder?: string;
+}
+
+export interface AlertButton {
+    text: string;
+    /** The dialog stays open; the handler closes it. */
+    handler?: (data: AlertData) => unknown;
+    /** The button rests while this gives false. */
+    check?: (data: AlertData) => unknown;
+}
+
+export interface AlertOptions {
+    header?: string;
+    message?: string;
+    inputs?: AlertInput[];
+    buttons?: AlertButton[];
+    /** By default a tap outside closes the dialog, and so does the cross in its corner. */
+    backdropDismiss?: boolean;
+}
+
+export interface AlertDetail<T = unknown> {
+    /** What `dismiss` was given; nothing when the dialog was closed by its cross or from outside. */
+    data?: T;
+    role?: string;
+}
+
+/** One dialog: build it, ask for `onDidDismiss`, then present it. */
+export class AlertModalController {
+    private readonly _closed = new Subject<AlertDetail>();
+    private _dialog: Overlay | null = null;
+
+    constructor(
+        private readonly _overlays: overlayService,
+        readonly options: AlertOptions,
+    ) {}
+
+    async present(): Promise<void> {
+        const { backdropDismiss = true } = this.options;
+        this._dialog = await this._overlays.Dialog('modal-alert', {
+            componentProps: { options: this.options },
+            cssClass: 'modal-alert',
+            backdropDismiss,
+        });
+        void this._dialog.onDidDismiss().then(detail => this._closed.next(detail));
+        await this._dialog.present();
+    }
+
+    async dismiss(data?: unknown): Promise<void> {
+        await this._dialog?.dismiss(data);
+    }
+
+    // What a dialog answers is known to the one who wrote its buttons.
+    // eslint-disable-next-line @typescript-eslint/no-explicit-any
+    onDidDismiss<T = any>(): Promise<AlertDetail<T>> {
+        return firstValueFrom(this._closed) as Promise<AlertDetail<T>>;
+    }
+}
+
+@Injectable({ providedIn: 'root' })
+export class alertService {
+    private readonly _overlays = inject(overlayService);
+
+    alert(options: AlertOptions): AlertModalController {
+        return new AlertModalController(this._overlays, options);
+    }
+}

@@ -1,0 +1,49 @@
+import { Injectable, InjectionToken, Injector, Type, inject } from '@angular/core';
+import type { LoadingOptions, ModalOptions, OverlayEventDetail, ToastOptions } from '@ionic/core/components';
+
+/** Dialogs that services open by their name, because no service may know a screen. */
+export type DialogName = 'modal-alert' | 'modal-away' | 'modal-update';
+export type DialogLoaders = Partial<Record<DialogName, () => Promise<Type<unknown>>>>;
+export const DIALOGS = new InjectionToken<DialogLoaders>('dialogs', { providedIn: 'root', factory: () => ({}) });
+
+export interface Overlay {
+    present(): Promise<void>;
+    dismiss(data?: unknown, role?: string): Promise<boolean>;
+    onDidDismiss(): Promise<OverlayEventDetail>;
+}
+
+export type DialogOptions = Omit<ModalOptions, 'component' | 'delegate'>;
+
+/** What is shown where there is no page: it closes at once, without an answer. */
+const NOWHERE: Overlay = {
+    present: () => Promise.resolve(),
+    dismiss: () => Promise.resolve(false),
+    onDidDismiss: () => Promise.resolve({}),
+};
+
+/** Everything that lies over the screens. The toolkit's parts for it load when the first one is shown. */
+@Injectable({ providedIn: 'root' })
+export class overlayService {
+    private readonly _injector = inject(Injector);
+    private readonly _dialogs = inject(DIALOGS);
+
+    async Toast(options: ToastOptions): Promise<Overlay> {
+        if (!globalThis.document) return NOWHERE;
+        const { ToastController } = await import('@ionic/angular/toast-controller');
+        return this._injector.get(ToastController).create(options);
+    }
+
+    async Loading(options: LoadingOptions): Promise<Overlay & { message?: unknown }> {
+        if (!globalThis.document) return { ...NOWHERE };
+        const { LoadingController } = await import('@ionic/angular/loading-controller');
+        return this._injector.get(LoadingController).create(options);
+    }
+
+    async Dialog(dialog: DialogName | Type<unknown>, options: DialogOptions = {}): Promise<Overlay> {
+        if (!globalThis.document) return NOWHERE;
+        const component = typeof dialog === 'string' ? await this._dialogs[dialog]?.() : dialog;
+        if (!component) throw new Error(`No such dialog: ${String(dialog)}`);
+        const { ModalController } = await import('@ionic/angular/modal-controller');
+        return this._injector.get(ModalController).create({ ...options, component });
+    }
+}
