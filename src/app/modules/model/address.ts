@@ -1,0 +1,29 @@
+import { DataObject, describe } from './data-object';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
+
+export interface AddressData {
+    formatted: string | null;
+    door: string | null;
+    latitude: number | null;
+    longitude: number | null;
+    accuracy: number | null;
+    timezone: string | null;
+}
+
+export class AddressData extends DataObject {
+    static {
+        describe(this, 'ADDRESS', { missing: { latitude: 0, longitude: 0, accuracy: 0, timezone: 'UTC' } });
+    }
+}
+
+/** A postal address with its position on the map. */
+export class Address extends AddressData {
+    constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
+        super('ADDRESS', objid, data, options);
+    }
+
+    /** An address without a position cannot be found on the map. */
+    get IsValid(): boolean {
+        return Boolean(this.formatted && (this.latitude || this.longitude));
+    }
+}

@@ -1,0 +1,22 @@
+import { DataObject, describe } from './data-object';
+import type { ExtraProduct } from './extra-product';
+import type { ProductOption } from './product-option';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
+
+export interface ExtraProductOptionData {
+    status: string | null;
+    product: ExtraProduct | null;
+    prodopt: ProductOption | null;
+}
+
+export class ExtraProductOptionData extends DataObject {
+    static {
+        describe(this, 'EXTRAPRODUCTOPT');
+    }
+}
+
+export class ExtraProductOption extends ExtraProductOptionData {
+    constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
+        super('EXTRAPRODUCTOPT', objid, data, options);
+    }
+}

@@ -1,0 +1,22 @@
+import { DataObject, describe } from './data-object';
+import type { Extra } from './extra';
+import type { QrCode } from './qr-code';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
+
+export interface ExtraQrCodeData {
+    status: string | null;
+    extra: Extra | null;
+    qrcode: QrCode | null;
+}
+
+export class ExtraQrCodeData extends DataObject {
+    static {
+        describe(this, 'EXTRATABLE');
+    }
+}
+
+export class ExtraQrCode extends ExtraQrCodeData {
+    constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
+        super('EXTRATABLE', objid, data, options);
+    }
+}

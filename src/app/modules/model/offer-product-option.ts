@@ -1,0 +1,22 @@
+import { DataObject, describe } from './data-object';
+import type { OfferProduct } from './offer-product';
+import type { ProductOption } from './product-option';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
+
+export interface OfferProductOptionData {
+    status: string | null;
+    product: OfferProduct | null;
+    prodopt: ProductOption | null;
+}
+
+export class OfferProductOptionData extends DataObject {
+    static {
+        describe(this, 'OFFERPRODUCTOPT');
+    }
+}
+
+export class OfferProductOption extends OfferProductOptionData {
+    constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
+        super('OFFERPRODUCTOPT', objid, data, options);
+    }
+}

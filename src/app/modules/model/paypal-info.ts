@@ -1,0 +1,23 @@
+import { DataObject, describe } from './data-object';
+import type { Place } from './place';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
+
+export interface PaypalInfoData {
+    place: Place | null;
+    status: string | null;
+    firstname: string | null;
+    lastname: string | null;
+    email: string | null;
+}
+
+export class PaypalInfoData extends DataObject {
+    static {
+        describe(this, 'PAYPAL');
+    }
+}
+
+export class PaypalInfo extends PaypalInfoData {
+    constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
+        super('PAYPAL', objid, data, options);
+    }
+}

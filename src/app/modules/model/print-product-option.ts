@@ -1,0 +1,22 @@
+import { DataObject, describe } from './data-object';
+import type { PrintProduct } from './print-product';
+import type { ProductOption } from './product-option';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
+
+export interface PrintProductOptionData {
+    status: string | null;
+    product: PrintProduct | null;
+    prodopt: ProductOption | null;
+}
+
+export class PrintProductOptionData extends DataObject {
+    static {
+        describe(this, 'PRINTERPRODUCTOPT');
+    }
+}
+
+export class PrintProductOption extends PrintProductOptionData {
+    constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
+        super('PRINTERPRODUCTOPT', objid, data, options);
+    }
+}

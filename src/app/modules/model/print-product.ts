@@ -1,0 +1,24 @@
+import { DataObject, describe } from './data-object';
+import type { PrintDevice } from './print-device';
+import type { PrintProductOption } from './print-product-option';
+import type { Product } from './product';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
+
+export interface PrintProductData {
+    status: string | null;
+    printer: PrintDevice | null;
+    product: Product | null;
+    readonly options: readonly PrintProductOption[];
+}
+
+export class PrintProductData extends DataObject {
+    static {
+        describe(this, 'PRINTERPRODUCT');
+    }
+}
+
+export class PrintProduct extends PrintProductData {
+    constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
+        super('PRINTERPRODUCT', objid, data, options);
+    }
+}

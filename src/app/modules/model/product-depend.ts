@@ -1,0 +1,22 @@
+import { CatalogObject } from './catalog-object';
+import { describe } from './data-object';
+import type { ProductCategory } from './product-category';
+import type { ProductOption } from './product-option';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
+
+export interface ProductDependData {
+    category: ProductCategory | null;
+    productopt: ProductOption | null;
+}
+
+export class ProductDependData extends CatalogObject {
+    static {
+        describe(this, 'CATEGORYDEP');
+    }
+}
+
+export class ProductDepend extends ProductDependData {
+    constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
+        super('CATEGORYDEP', objid, data, options);
+    }
+}

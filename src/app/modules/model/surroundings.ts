@@ -1,0 +1,51 @@
+import type { ChangeRecord, UpdateRow } from '@wire/records';
+import type { TableName } from '@wire/tables';
+import type { Observable } from 'rxjs';
+import type { BaseObject } from './base-object';
+import type { DataObject } from './data-object';
+import type { Storage } from './storage';
+
+/** How a model object is built; every key is optional. */
+export interface ModelOptions {
+    /** Built from data, and never sent to the server. */
+    volatile?: boolean;
+    /** Holds a volatile object and what it references, in place of the main registry. */
+    storage?: Storage;
+}
+
+/** A change record on its way: complete once its object's data is ready (a photo may have to be read first). */
+export interface PendingChange {
+    readonly item: BaseObject;
+    readonly record: Promise<ChangeRecord | null>;
+}
+
+export interface RefreshClock {
+    /** False while bulk work holds the refresh tick back. */
+    readonly Enable: boolean;
+    readonly OnRefreshTick: Observable<void>;
+}
+
+/** A server row, a restored change record, or the data of a public record. */
+export type Row = Partial<UpdateRow> & Record<string, unknown>;
+
+/**
+ * All that the object model asks of the world around it. On the client `dataService` fulfils it, on the server and in
+ * tests something smaller does.
+ */
+export interface ModelSurroundings {
+    /** The main registry: the one live object of every record. */
+    readonly storage: Storage;
+    readonly Clock: RefreshClock;
+    readonly OnRefreshCompleted: Observable<void>;
+    /** The root address of the REST server, with a slash at its end. */
+    readonly baseURL: string;
+
+    /** The table-name factory: a new object of the table's class, neither registered nor filled. */
+    NewObject(table: TableName, objid: string | null, options?: ModelOptions): DataObject;
+    PushChange(changes: PendingChange[]): void;
+    /** Hands the pending records on; false when they were refused. */
+    CommitChanges(force?: boolean): Promise<boolean>;
+    FetchByObjid(table: TableName, objid: string): Promise<{ errorcode: number; info?: Row }>;
+    /** The picture at an address as PNG in base64, or null when it cannot be read. */
+    ReadPicture(url: string): Promise<string | null>;
+}

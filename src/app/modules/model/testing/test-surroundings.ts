@@ -1,0 +1,71 @@
+import type { ChangeRecord, UpdateRow } from '@wire/records';
+import type { TableName } from '@wire/tables';
+import { Subject } from 'rxjs';
+import type { DataObject } from '../data-object';
+import { MODEL_CLASSES } from '../model-classes';
+import { Storage } from '../storage';
+import type { ModelOptions, ModelSurroundings, PendingChange, Row } from '../surroundings';
+
+/** Surroundings for tests of the model: a clock that ticks when it is told to, and a list of what was committed. */
+export class TestSurroundings implements ModelSurroundings {
+    readonly storage = new Storage();
+    readonly OnRefreshCompleted = new Subject<void>();
+    readonly baseURL = 'http://localhost/zbo-server/';
+    readonly Clock = { Enable: true, OnRefreshTick: new Subject<void>() };
+    readonly committed: ChangeRecord[] = [];
+    /** Set to make the next commits be refused. */
+    refuses = false;
+    private _pending: PendingChange[] = [];
+
+    NewObject(table: TableName, objid: string | null, options?: ModelOptions): DataObject {
+        return new MODEL_CLASSES[table](objid, this, options);
+    }
+
+    PushChange(changes: PendingChange[]): void {
+        this._pending.push(...changes);
+    }
+
+    async CommitChanges(): Promise<boolean> {
+        const pending = this._pending;
+        this._pending = [];
+        for (const { item, record } of pending) {
+            const change = await record;
+            if (!change) continue;
+            if (this.refuses) item.OnRefused(change);
+            else this.committed.push(change);
+        }
+        return !this.refuses;
+    }
+
+    async FetchByObjid(): Promise<{ errorcode: number; info?: Row }> {
+        return { errorcode: 3 };
+    }
+
+    async ReadPicture(): Promise<string | null> {
+        return null;
+    }
+
+    /** Applies server rows, each to its object, as they would arrive. */
+    Apply(...rows: (Partial<UpdateRow> & { table: TableName; objid: string })[]): void {
+        for (const row of rows) {
+            const full = {
+                _actn: 'do_update',
+                updated: '2027-01-01 12:00:00',
+                created: '2027-01-01 12:00:00',
+                ...row,
+            } as Row;
+            const key = row.table === 'SESSION' ? (row.id as string) : row._uuid;
+            let object = this.storage.GetByRef(row.table, row.objid, key);
+            if (!object) this.storage.AddObject((object = this.NewObject(row.table, row.objid)));
+            object.OnChange(full);
+        }
+    }
+
+    Get<T extends DataObject>(table: TableName, objid: string): T {
+        return this.storage.GetByRef(table, objid) as T;
+    }
+
+    Tick(): void {
+        this.Clock.OnRefreshTick.next();
+    }
+}
