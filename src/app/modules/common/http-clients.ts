@@ -1,0 +1,144 @@
+import type { Transport } from './transport';
+
+export type HttpHeaders = Readonly<Record<string, string>>;
+export type HttpSerializer = 'json' | 'text' | 'utf8' | 'urlencoded' | 'multipart' | 'raw';
+export type HttpResponseType = 'json' | 'text' | 'blob' | 'arraybuffer';
+
+/** What a failed request delivers: the status of the refusal, or 0 when no answer came. */
+export interface HttpFailure {
+    readonly status: number;
+    readonly message?: string;
+}
+
+export interface HttpRequest {
+    readonly method: 'GET' | 'POST' | 'HEAD';
+    readonly url: string;
+    readonly headers: HttpHeaders;
+    readonly body?: unknown;
+    readonly serializer: HttpSerializer;
+    readonly responseType: HttpResponseType;
+    readonly credentials: boolean;
+    /** Milliseconds until the request counts as unanswered. */
+    readonly timeout: number;
+}
+
+export interface HttpAnswer {
+    readonly status: number;
+    readonly contentType: string | null;
+    readonly body: unknown;
+}
+
+function serialize(body: unknown, serializer: HttpSerializer): BodyInit {
+    switch (serializer) {
+        case 'json':
+            return JSON.stringify(body);
+        case 'urlencoded':
+            return new URLSearchParams(body as Record<string, string>).toString();
+        case 'text':
+        case 'utf8':
+            return String(body);
+        default:
+            return body as BodyInit;
+    }
+}
+
+async function readBody(answer: Response, type: HttpResponseType): Promise<unknown> {
+    if (type === 'blob') return answer.blob();
+    if (type === 'arraybuffer') return answer.arrayBuffer();
+    const text = await answer.text();
+    if (type === 'text') return text;
+    return text === '' ? null : JSON.parse(text);
+}
+
+/** The answer's body, or a failure with its status: half an answer, or a page in place of JSON, is no answer. */
+async function accept(answer: Response, request: HttpRequest): Promise<HttpAnswer> {
+    try {
+        const body = request.method === 'HEAD' ? null : await readBody(answer, request.responseType);
+        return { status: answer.status, contentType: answer.headers.get('content-type'), body };
+    } catch (error) {
+        const status = error instanceof SyntaxError ? answer.status : 0;
+        throw { status, message: String(error) } satisfies HttpFailure;
+    }
+}
+
+export async function browserRequest(
+    transport: Transport,
+    request: HttpRequest,
+    signal: AbortSignal,
+): Promise<HttpAnswer> {
+    const { method, url, serializer, credentials } = request;
+    const answer = await transport(url, {
+        method,
+        // A form writes its own content type, with the boundary between its parts.
+        headers: serializer === 'multipart' ? undefined : request.headers,
+        body: method === 'POST' ? serialize(request.body, serializer) : undefined,
+        credentials: credentials ? 'include' : 'same-origin',
+        signal,
+    }).catch(error => {
+        throw { status: 0, message: String(error) } satisfies HttpFailure;
+    });
+    if (!answer.ok) throw { status: answer.status, message: answer.statusText } satisfies HttpFailure;
+    return accept(answer, request);
+}
+
+/** Encodes what no address may hold. What is encoded already stays, or it would arrive encoded twice. */
+export function nativeAddress(url: string): string {
+    return url
+        .replace(/\p{Surrogate}/gu, '\uFFFD')
+        .replace(/[^\w\-.!~*'();/?:@&=+$,#[\]%]|%(?![0-9a-f]{2})/giu, part => encodeURIComponent(part));
+}
+
+function toBase64(bytes: Uint8Array): string {
+    let text = '';
+    for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
+    return btoa(text);
+}
+
+export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
+    return Uint8Array.from(atob(text), char => char.charCodeAt(0));
+}
+
+/**
+ * The body as bytes: the phone's client would otherwise take JSON that is labelled as a form apart into form fields.
+ */
+async function nativeBody(request: HttpRequest) {
+    const packed = new Response(serialize(request.body, request.serializer));
+    const data = toBase64(new Uint8Array(await packed.arrayBuffer()));
+    const type = request.serializer === 'multipart' ? packed.headers.get('content-type') : null;
+    const headers = type ? { 'Content-Type': type } : request.headers;
+    return { data, headers, dataType: 'file' as const };
+}
+
+export async function nativeRequest(request: HttpRequest): Promise<HttpAnswer> {
+    const { CapacitorHttp } = await import('@capacitor/core');
+    const { method, responseType, timeout } = request;
+    const answer = await CapacitorHttp.request({
+        method,
+        url: nativeAddress(request.url),
+        headers: { ...request.headers },
+        ...(method === 'POST' ? await nativeBody(request) : {}),
+        responseType: responseType === 'json' ? 'text' : responseType,
+        connectTimeout: timeout,
+        readTimeout: timeout,
+    }).catch(error => {
+        throw { status: 0, message: String(error) } satisfies HttpFailure;
+    });
+    if (answer.status !== 200) throw { status: answer.status } satisfies HttpFailure;
+    const type = Object.entries(answer.headers ?? {}).find(([name]) => name.toLowerCase() === 'content-type');
+    return { status: 200, contentType: type?.[1] ?? null, body: nativeResult(answer.data, request) };
+}
+
+function nativeResult(data: unknown, { method, responseType }: HttpRequest): unknown {
+    if (method === 'HEAD') return null;
+    if (responseType === 'blob') return new Blob([fromBase64(String(data ?? ''))]);
+    if (responseType === 'arraybuffer') return fromBase64(String(data ?? '')).buffer;
+    // The phone's client parses an answer that is labelled as JSON by itself, whatever type was asked for.
+    if (responseType === 'text') return typeof data === 'string' ? data : JSON.stringify(data);
+    if (typeof data !== 'string') return data;
+    if (data === '') return null;
+    try {
+        return JSON.parse(data);
+    } catch (error) {
+        throw { status: 200, message: String(error) } satisfies HttpFailure;
+    }
+}

@@ -1,0 +1,286 @@
+import { Injectable, inject } from '@angular/core';
+import type { ChangeRecord, UpdateRow } from '@wire/records';
+import { fromServerTime } from '@wire/time';
+import { BehaviorSubject, Subject } from 'rxjs';
+import { ActionsLog, ActionsReport, LoggedTicket } from './store/actions-log';
+import { database, smallStore } from './store/database';
+import { KeyValues } from './store/key-values';
+import { mergeItem } from './store/merged-rows';
+import { addressToken } from './store/page-address';
+import { CacheRecord, RowCache } from './store/row-cache';
+import { LastInvoice, LastServed, SeriesLetter, ServedCounters } from './store/served-counters';
+
+export type { LastInvoice, LastServed, SeriesLetter } from './store/served-counters';
+
+/** The login of a user who asked to be remembered. */
+export interface StoredLogin {
+    deviceid: string;
+    session: string;
+    username: string;
+}
+
+/** What a session was busy with, for a page that is opened again. */
+export interface TokenRecord {
+    session: string;
+    placeid: string | null;
+    orderid: string | null;
+}
+
+interface VersionRecord {
+    version: string | number;
+    restored: string | number | null;
+    expires?: number;
+}
+
+export interface SessionCache extends CacheRecord<UpdateRow> {
+    deviceid: string;
+    sessionid: string;
+}
+
+interface PlaceReference {
+    readonly objid: string | null;
+}
+
+const LOGIN = 'zbo-stored-logindata';
+const CHANGES = 'zbo-stored-syncdata';
+const DEVICE = 'zbo-stored-deviceuuid-v2';
+const CAMPAIGN = 'zbo-logger-campaignkey';
+const SERVED = 'zbo-stored-ticketserved_';
+const VERSION = 'zbo-stored-ddbb_version';
+const SESSION_ROWS = 'zbo-stored-ddbb_session';
+const PLACE_ROWS = 'zbo-stored-ddbb_place_';
+const ACTIONS = 'zbo-stored-actions_place_';
+
+const SESSION_ROWS_MS = 5 * 24 * 60 * 60 * 1000;
+const TERM_DAYS = 7;
+
+/** The application's only access to what outlasts the page. */
+@Injectable({ providedIn: 'root' })
+export class storeService {
+    /** The rows kept on the device are gone: whoever works with them loads all again, from timestamp 0. */
+    readonly OnPurged = new Subject<void>();
+    /** True while changes that await the server could not be stored and would be lost with the page. */
+    readonly OnUnsaved = new BehaviorSubject(false);
+
+    private readonly _values = new KeyValues(inject(database));
+    private readonly _small = inject(smallStore);
+    private readonly _address = inject(addressToken);
+    private readonly _caches = new Map<string, RowCache>();
+    private readonly _counters = new Map<string, ServedCounters>();
+    private readonly _logs = new Map<string, ActionsLog>();
+    private _token: string | null = null;
+
+    constructor() {
+        void this.Initialize();
+    }
+
+    Initialize(): Promise<boolean> {
+        return this._values.Initialize();
+    }
+
+    SetStoredLogin(login: StoredLogin): void {
+        void this._values._SetStorage(LOGIN, login);
+    }
+
+    async GetStoredLogin(deviceid: string): Promise<StoredLogin | null> {
+        const login = await this._values._GetStorage<StoredLogin>(LOGIN);
+        return login?.deviceid === deviceid ? login : null;
+    }
+
+    DelStoredLogin(): Promise<void> {
+        return this._values._DelStorage(LOGIN);
+    }
+
+    /** Answers whether the list is stored; most callers need not wait. */
+    async SetChanges(changes: readonly ChangeRecord[]): Promise<boolean> {
+        const stored = await this._values._SetStorage(CHANGES, changes);
+        if (this.OnUnsaved.value === stored) this.OnUnsaved.next(!stored);
+        return stored;
+    }
+
+    GetChanges(): Promise<ChangeRecord[] | null> {
+        return this._values._GetStorage(CHANGES);
+    }
+
+    ClearChanges(): Promise<void> {
+        return this._values._DelStorage(CHANGES);
+    }
+
+    async SetToken(token: string | null): Promise<void> {
+        this._token = token;
+        await this._address(token);
+    }
+
+    UpdateToken(record: TokenRecord): void {
+        if (this._token) void this._values._SetStorage(this._token, record);
+    }
+
+    async RecoverToken(): Promise<TokenRecord | null> {
+        return this._token ? this._values._GetStorage(this._token) : null;
+    }
+
+    async ReleaseToken(): Promise<void> {
+        if (this._token) await this._values._DelStorage(this._token);
+        await this.SetToken(null);
+    }
+
+    async GetDevice(): Promise<string | null> {
+        return this._small.getItem(DEVICE) ?? this._values._GetStorage(DEVICE);
+    }
+
+    SetDevice(device: string): void {
+        this._setSmall(DEVICE, device);
+        void this._values._SetStorage(DEVICE, device);
+    }
+
+    /** The next number of the letter's series, which counts as used from now on; without a letter the last invoice. */
+    GetLastTicket(place: PlaceReference, serial: string, letter: SeriesLetter): string;
+    GetLastTicket(place: PlaceReference, serial: string, letter?: null): LastInvoice | null;
+    GetLastTicket(place: PlaceReference, serial: string, letter?: SeriesLetter | null): string | LastInvoice | null {
+        const served = this._served(place, serial);
+        return letter ? served.Next(letter) : served.Last;
+    }
+
+    SetLastTicket(place: PlaceReference, serial: string, values: Partial<LastServed>): void {
+        this._served(place, serial).Take(values);
+    }
+
+    GetLoggerCampaign(): string | null {
+        return this._small.getItem(CAMPAIGN);
+    }
+
+    SetLoggerCampaign(name: string | null): void {
+        if (name) this._setSmall(CAMPAIGN, name);
+        else this._small.removeItem(CAMPAIGN);
+    }
+
+    async CheckObsoleteData(version: string | number, restored: string | number | null): Promise<boolean> {
+        const record = await this._values._GetStorage<VersionRecord>(VERSION);
+        console.log('[STORAGE] Checking for server version update..');
+        let expires = record?.expires ?? 0;
+        if (this._isObsolete(record, version, restored)) {
+            await this._purge();
+            const term = new Date();
+            expires = term.setDate(term.getDate() + TERM_DAYS);
+        } else {
+            console.log('[STORAGE] Server version is valid.');
+        }
+        void this._values._SetStorage(VERSION, { version, restored, expires } satisfies VersionRecord);
+        return true;
+    }
+
+    async ForceObsoleteData(): Promise<void> {
+        await this._values._SetStorage(VERSION, { version: 0, restored: 0 } satisfies VersionRecord);
+    }
+
+    async LoadSessionData(deviceid: string | null, sessionid: string | null): Promise<SessionCache | null> {
+        if (!deviceid || !sessionid) return null;
+        const record = await this._open(SESSION_ROWS).Load(`${deviceid} ${sessionid}`, timestamp => {
+            const age = Date.now() - (fromServerTime(timestamp)?.getTime() ?? 0);
+            if (age < SESSION_ROWS_MS) return true;
+            console.warn('[STORAGE] Stored data are outdated!');
+            return false;
+        });
+        return record && ({ deviceid, sessionid, ...record } as SessionCache);
+    }
+
+    /**
+     * Adds the rows of an answer to the cache that was loaded last. Resolves once they are copied and may change; the
+     * writing goes on.
+     */
+    async SaveSessionData(
+        deviceid: string | null,
+        sessionid: string | null,
+        rows: readonly UpdateRow[],
+        timestamp: string,
+    ): Promise<void> {
+        if (!deviceid || !sessionid || !rows.length) return;
+        console.log(`[STORAGE] writting [${rows.length}] entries for session`);
+        await this._cache(SESSION_ROWS).Save(`${deviceid} ${sessionid}`, rows, timestamp);
+    }
+
+    ClearSessionData(): Promise<void> {
+        return this._cache(SESSION_ROWS).Clear();
+    }
+
+    async LoadPlaceData(placeid: string | null): Promise<CacheRecord<UpdateRow> | null> {
+        if (!placeid) return null;
+        return (await this._open(PLACE_ROWS + placeid).Load(null, () => true)) as CacheRecord<UpdateRow> | null;
+    }
+
+    /** As `SaveSessionData`. */
+    async SavePlaceData(placeid: string | null, rows: readonly UpdateRow[], timestamp: string): Promise<void> {
+        if (!placeid || !rows.length) return;
+        console.log(`[STORAGE] writing [${rows.length}] entries for place (${placeid}) @ ${timestamp}`);
+        await this._cache(PLACE_ROWS + placeid).Save(null, rows, timestamp);
+    }
+
+    ClearPlaceData(placeid: string): Promise<void> {
+        return this._cache(PLACE_ROWS + placeid).Clear();
+    }
+
+    async LogTicketAction(place: PlaceReference, ticket: LoggedTicket): Promise<void> {
+        await this._log(place).Add(ticket);
+    }
+
+    GetActionsLog(place: PlaceReference, first: Date, last: Date): Promise<ActionsReport> {
+        return this._log(place).Report(first, last);
+    }
+
+    _MergeItem<T extends object>(stored: T | null | undefined, row: T): T {
+        return mergeItem(stored, row);
+    }
+
+    private _isObsolete(record: VersionRecord | null, version: string | number, restored: string | number | null) {
+        if (!record) return false;
+        if (record.expires !== undefined && record.expires < Date.now()) {
+            console.warn('[STORAGE] Stored data are obsolete (more than 7 days old)!');
+            return true;
+        }
+        if (record.version === version && record.restored === restored) return false;
+        const valid = `valid for version '${record.version}, restored at: ${record.restored}'`;
+        console.warn(`[STORAGE] Stored data are obsolete (${valid})!`);
+        return true;
+    }
+
+    private async _purge(): Promise<void> {
+        const places = (await this._values.Keys()).filter(key => key.startsWith(PLACE_ROWS));
+        const keys = new Set([SESSION_ROWS, ...this._caches.keys(), ...places.map(key => key.split('#')[0])]);
+        await Promise.all([...keys].map(key => this._cache(key).Clear()));
+        this.OnPurged.next();
+    }
+
+    private _cache(key: string): RowCache {
+        let cache = this._caches.get(key);
+        if (!cache) this._caches.set(key, (cache = new RowCache(this._values, key, key !== SESSION_ROWS)));
+        return cache;
+    }
+
+    /** One target is followed at a time: rows that still arrive for the last one must not reach its cache. */
+    private _open(key: string): RowCache {
+        this._caches.forEach(cache => cache.Close());
+        return this._cache(key);
+    }
+
+    private _log({ objid }: PlaceReference): ActionsLog {
+        const key = ACTIONS + objid;
+        let log = this._logs.get(key);
+        if (!log) this._logs.set(key, (log = new ActionsLog(this._values, key)));
+        return log;
+    }
+
+    private _served({ objid }: PlaceReference, serial: string): ServedCounters {
+        const key = `${SERVED}${objid}_${serial}`;
+        let counters = this._counters.get(key);
+        if (!counters) this._counters.set(key, (counters = new ServedCounters(this._small, key)));
+        return counters;
+    }
+
+    private _setSmall(key: string, text: string): void {
+        try {
+            this._small.setItem(key, text);
+        } catch (error) {
+            console.warn(`[STORAGE] could not write '${key}'`, error);
+        }
+    }
+}

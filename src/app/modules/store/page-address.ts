@@ -1,0 +1,14 @@
+import { InjectionToken, Injector, inject } from '@angular/core';
+import { Router } from '@angular/router';
+
+/** Puts the session's token into the address of the page, or takes it out; everything else there stays. */
+export const addressToken = new InjectionToken<(token: string | null) => Promise<void>>('addressToken', {
+    providedIn: 'root',
+    factory: () => {
+        const injector = inject(Injector);
+        return async token => {
+            if (!globalThis.document) return;
+            await injector.get(Router).navigate([], { queryParams: { token }, queryParamsHandling: 'merge' });
+        };
+    },
+});

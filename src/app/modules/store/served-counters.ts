@@ -1,0 +1,80 @@
+import type { SmallStore } from './database';
+import { parse } from './key-values';
+
+export type SeriesLetter = 'T' | 'R' | 'A' | 'F';
+
+/** The last numbered ticket change, to which the next fiscal document is chained. */
+export interface LastInvoice {
+    /** Local date, "dd-mm-yyyy". */
+    created: string;
+    series: string;
+    invoice: string;
+    tbai: string | null;
+}
+
+/** The last number used in each series. */
+export interface LastServed extends Record<SeriesLetter, number> {
+    last: LastInvoice | null;
+}
+
+const LETTERS: readonly SeriesLetter[] = ['T', 'R', 'A', 'F'];
+
+function digits(count: number): string {
+    return String(count).padStart(8, '0').slice(-8);
+}
+
+/** The invoice counters of one venue and device serial. Each step reads and writes at once: no number comes twice. */
+export class ServedCounters {
+    /** What a full disk refused, which holds until the page ends. */
+    private _unwritten: LastServed | null = null;
+
+    constructor(
+        private readonly _store: SmallStore,
+        private readonly _key: string,
+    ) {}
+
+    get Last(): LastInvoice | null {
+        return this._read().last;
+    }
+
+    Next(letter: SeriesLetter): string {
+        const served = this._read();
+        served[letter]++;
+        this._write(served);
+        return letter + digits(served[letter]);
+    }
+
+    /**
+     * Takes over what the values hold. A counter never falls: invoices written here while the network was down are not
+     * yet known to the server, and their numbers must not be given again.
+     */
+    Take(values: Partial<Record<SeriesLetter, number | string> & { last: LastInvoice | null }>): void {
+        const served = this._read();
+        let ahead = false;
+        for (const letter of LETTERS) {
+            const count = Number(values[letter] ?? NaN);
+            if (Number.isNaN(count)) continue;
+            ahead ||= served[letter] > count;
+            served[letter] = Math.max(served[letter], count);
+            console.log(`[DEVICE TICKET] Last served: ${letter}${digits(served[letter])}`);
+        }
+        // For the same reason the chain goes on from the invoice that the server has not seen.
+        if (values.last !== undefined && !(ahead && served.last)) served.last = values.last;
+        this._write(served);
+    }
+
+    private _read(): LastServed {
+        if (this._unwritten) return this._unwritten;
+        return { T: 0, R: 0, A: 0, F: 0, last: null, ...parse<LastServed>(this._store.getItem(this._key)) };
+    }
+
+    private _write(served: LastServed): void {
+        try {
+            this._store.setItem(this._key, JSON.stringify(served));
+            this._unwritten = null;
+        } catch (error) {
+            console.error(`[DEVICE TICKET] could not write '${this._key}'`, error);
+            this._unwritten = served;
+        }
+    }
+}
