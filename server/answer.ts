@@ -1,4 +1,16 @@
-import { ErrorCode } from '@wire/errors';
+/**
+ * How to add a request: write one handler in `requests/<its path>`, which returns the answer's fields, throws a `Refusal`
+ * for an error code, or returns `Raw` where the answer is no JSON object. Then name it in `requests/index.ts`, inside the
+ * declaration of who may ask: `anyone`, `session`, `account`, or, for the venue in the parameter `place`, `visitor`
+ * (staff, guest or customer), `staff` or `owner`. Those who may not are answered before the handler runs.
+ * Rows are read and written through `call.store`; several writes that belong together go into one `call.store.write`.
+ */
+import type { ErrorCode } from '@wire/errors';
+import type { Accounts } from './accounts/accounts';
+import type { Sessions } from './accounts/sessions';
+import type { Caller, Role } from './rights/caller';
+import type { Site } from './site';
+import type { Store } from './store/store';
 
 /** A request that ends with an error code. Everything else that is thrown is a fault of the server's own. */
 export class Refusal extends Error {
@@ -7,12 +19,68 @@ export class Refusal extends Error {
     }
 }
 
-/** What a handler gets to know of its request. */
-export interface Call {
-    /** The request's own parameters; the last of a repeated name counts. */
-    readonly query: Readonly<Record<string, string>>;
-    readonly body: unknown;
+/** An answer that is no JSON object with an `errorcode`: a file, a page, a bare value. */
+export class Raw {
+    constructor(
+        readonly type: string,
+        readonly data: string | Buffer,
+        readonly status = 200,
+        readonly headers: Readonly<Record<string, string>> = {},
+    ) {}
 }
 
-/** Answers one request. `errorcode` 0 is added to an answer that names none. */
-export type Handler = (call: Call) => object | Promise<object>;
+/** A JSON value that stands alone, such as a list or `false`. */
+export const bare = (value: unknown): Raw => new Raw('application/json; charset=utf-8', JSON.stringify(value));
+
+export const redirect = (url: string): Raw => new Raw('text/plain', '', 302, { location: url });
+
+/** What all handlers work with. */
+export interface Services {
+    readonly store: Store;
+    readonly site: Site;
+    readonly sessions: Sessions;
+    readonly accounts: Accounts;
+}
+
+/** What a handler gets to know of its request. */
+export interface Call extends Services {
+    /** The request's own parameters; the last of a repeated name counts, and the text "null" counts as none. */
+    readonly query: Readonly<Partial<Record<string, string>>>;
+    /** Reads the JSON body, and refuses the request when it is none. Null without a body. */
+    readonly json: () => unknown;
+    /** The body as it came. */
+    readonly raw: Buffer;
+    /** The address that asks, for limits. */
+    readonly from: string;
+    readonly caller: Caller | null;
+}
+
+export interface SessionCall extends Call {
+    readonly caller: Caller;
+}
+
+export interface AccountCall extends SessionCall {
+    /** The id of the caller's USER row. */
+    readonly user: string;
+}
+
+export interface PlaceCall extends SessionCall {
+    readonly place: string;
+    readonly role: Exclude<Role, 'stranger'>;
+}
+
+export type Answer = object | Raw;
+export type Handler<C extends Call = Call> = (call: C) => Answer | Promise<Answer>;
+
+export type Request =
+    | { readonly needs: 'nothing'; readonly handler: Handler }
+    | { readonly needs: 'session'; readonly handler: Handler<SessionCall> }
+    | { readonly needs: 'account'; readonly handler: Handler<AccountCall> }
+    | { readonly needs: 'visitor' | 'staff' | 'owner'; readonly handler: Handler<PlaceCall> };
+
+export const anyone = (handler: Handler): Request => ({ needs: 'nothing', handler });
+export const session = (handler: Handler<SessionCall>): Request => ({ needs: 'session', handler });
+export const account = (handler: Handler<AccountCall>): Request => ({ needs: 'account', handler });
+export const visitor = (handler: Handler<PlaceCall>): Request => ({ needs: 'visitor', handler });
+export const staff = (handler: Handler<PlaceCall>): Request => ({ needs: 'staff', handler });
+export const owner = (handler: Handler<PlaceCall>): Request => ({ needs: 'owner', handler });

@@ -1,11 +1,20 @@
-import { ErrorCode } from '@wire/errors';
-import fastify, { FastifyInstance } from 'fastify';
-import fastifyStatic from '@fastify/static';
-import { existsSync } from 'node:fs';
+import fastify, { type FastifyInstance } from 'fastify';
+import { mkdirSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
-import { Refusal } from './answer';
+import { join } from 'node:path';
+import { Accounts } from './accounts/accounts';
+import { Sessions } from './accounts/sessions';
+import type { Services } from './answer';
+import { serveApplication } from './application';
+import { answer } from './dispatch';
+import { fillWithDemo } from './fill';
+import { DataFolder } from './folder';
+import { allowOrigins } from './origins';
 import { requests } from './requests';
 import type { Settings } from './settings';
+import { Site } from './site';
+import { Logins } from './store/logins';
+import { Store } from './store/store';
 
 export interface Server {
     /** The address of the application, with a slash at its end. */
@@ -14,39 +23,40 @@ export interface Server {
 }
 
 export async function startServer(settings: Settings): Promise<Server> {
+    mkdirSync(settings.dataDir, { recursive: true, mode: 0o700 });
+    const site = new Site(settings, new DataFolder(settings.dataDir));
+    const store = new Store(join(settings.dataDir, 'zentabo.sqlite'));
+    const sessions = new Sessions(store, new Logins(store));
+    const accounts = new Accounts(store, site, sessions);
+    const services: Services = { store, site, sessions, accounts };
+    await fillWithDemo(services);
+
     const app = fastify({ bodyLimit: 32 * 1024 * 1024, forceCloseConnections: 'idle' });
-    serveRequests(app);
-    if (settings.appDir && existsSync(settings.appDir)) await serveApplication(app, settings.appDir);
+    allowOrigins(app, site);
+    serveRequests(app, services);
+    if (settings.appDir) await serveApplication(app, settings.appDir);
     await app.listen({ port: settings.port, host: settings.host });
     const { port } = app.server.address() as AddressInfo;
-    return { url: settings.publicUrl ?? `http://${settings.host}:${port}/`, close: () => app.close() };
+    site.url = settings.publicUrl ?? `http://${settings.host}:${port}/`;
+    return {
+        url: site.url,
+        async close() {
+            await app.close();
+            sessions.close();
+            store.close();
+        },
+    };
 }
 
-function serveRequests(app: FastifyInstance): void {
-    for (const [path, handler] of Object.entries(requests)) {
+function serveRequests(app: FastifyInstance, services: Services): void {
+    // What a body is, only its own request knows: JSON arrives under any content type.
+    app.removeAllContentTypeParsers();
+    app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body));
+    for (const [path, entry] of Object.entries(requests)) {
         app.route({
             method: ['GET', 'POST'],
             url: `/zbo-server/${path}`,
-            handler: async request => {
-                const query = request.query as Record<string, string>;
-                try {
-                    return { errorcode: ErrorCode.Success, ...(await handler({ query, body: request.body })) };
-                } catch (error) {
-                    if (error instanceof Refusal) return { errorcode: error.errorcode };
-                    console.error(`[SERVER] ${path}`, error);
-                    return { errorcode: ErrorCode.Generic };
-                }
-            },
+            handler: (request, reply) => answer(path, entry, request, reply, services),
         });
     }
-}
-
-/** The application's pages; an address that names no file opens the application, whose router knows it. */
-async function serveApplication(app: FastifyInstance, root: string): Promise<void> {
-    await app.register(fastifyStatic, { root, wildcard: true });
-    app.setNotFoundHandler((request, reply) => {
-        const path = request.url.split('?')[0];
-        if (path.startsWith('/zbo-server/') || /\.\w+$/.test(path)) return reply.code(404).send();
-        return reply.sendFile('index.html');
-    });
 }

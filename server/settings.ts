@@ -10,15 +10,26 @@ export interface Settings {
     publicUrl: string | null;
     /** The password of the demo accounts; made at random when it is not set. */
     demoPassword: string | null;
+    /** E-mail addresses of the accounts that may run the server's maintenance. */
+    administrators?: readonly string[];
+    /** Further origins whose pages may ask this server, such as an application served from elsewhere. */
+    origins?: readonly string[];
 }
 
+export const DEMO_OWNER = 'owner@zentabo.example';
+
+const list = (text: string): string[] => text.split(/[\s,]+/).filter(Boolean);
+
 export function settingsFrom(env: NodeJS.ProcessEnv): Settings {
+    const publicUrl = env.PUBLIC_URL ? env.PUBLIC_URL.replace(/\/*$/, '/') : null;
     return {
         port: Number(env.PORT ?? 8080),
         host: env.HOST ?? '127.0.0.1',
         dataDir: resolve(env.DATA_DIR ?? 'data'),
         appDir: resolve('dist/app'),
-        publicUrl: env.PUBLIC_URL ?? null,
+        publicUrl,
         demoPassword: env.DEMO_PASSWORD ?? null,
+        administrators: list(env.ADMINISTRATORS ?? DEMO_OWNER),
+        origins: list(env.ORIGINS ?? ''),
     };
 }

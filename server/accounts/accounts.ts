@@ -1,0 +1,141 @@
+import { ErrorCode } from '@wire/errors';
+import { Refusal } from '../answer';
+import type { Site } from '../site';
+import type { Letter, Logins } from '../store/logins';
+import type { Row, Store } from '../store/store';
+import { Limit } from './limits';
+import { letters } from './letters';
+import { hashCode, matches, passwordCode, randomPassword } from './passwords';
+import type { Sessions } from './sessions';
+
+const EMAIL = /^[^\s@<>"',;:]+@[^\s@<>"',;:]+\.[^\s@<>"',;:.]{2,}$/;
+const LINK_DAYS = 7;
+
+/** Accounts, their passwords, and the mails that prove an address. */
+export class Accounts {
+    /** A password's code has only 32 bits, so nobody may try many. */
+    readonly attempts = new Limit(20, 15 * 60);
+    readonly mails = new Limit(5, 60 * 60);
+
+    constructor(
+        private readonly _store: Store,
+        private readonly _site: Site,
+        private readonly _sessions: Sessions,
+    ) {}
+
+    private get _logins(): Logins {
+        return this._sessions.logins;
+    }
+
+    isFree(email: string): boolean {
+        return !this._logins.account(email);
+    }
+
+    /** The user whom this name and code belong to, or null. */
+    async check(email: string, code: string): Promise<string | null> {
+        const account = this._logins.account(email);
+        if (!(await matches(code, account?.password ?? null))) return null;
+        const user = this._store.get('USER', account!.user);
+        // Only who reads the mails of this address knows the password in them.
+        if (account!.mailed && user?.status === 'PA') this._store.update('USER', account!.user, { status: 'AC' });
+        return account!.user;
+    }
+
+    async register(email: string, code: string, lang: string): Promise<string> {
+        if (!EMAIL.test(email)) throw new Refusal(ErrorCode.InvalidParameters);
+        const password = await hashCode(code);
+        if (!this.isFree(email)) throw new Refusal(ErrorCode.AlreadyExists);
+        const { objid } = this._store.write(() => {
+            const user = this._store.insert('USER', { status: 'PA', email, lang, license: '1' });
+            this._logins.addAccount(user.objid, email);
+            this._logins.setPassword(user.objid, password);
+            return user;
+        });
+        this.sendActivation(objid);
+        return objid;
+    }
+
+    /** The account that a venue's owner invites; one that exists already stays as it is. */
+    invite(
+        email: string,
+        values: Readonly<Record<string, unknown>>,
+        origin: { uuid: string | null; maker: string },
+    ): Row | null {
+        const known = this._logins.account(email);
+        if (known) return this._store.get('USER', known.user);
+        if (!EMAIL.test(email)) return null;
+        const user = this._store.insert('USER', { ...values, email, status: 'PA' }, origin);
+        this._logins.addAccount(user.objid, email);
+        return user;
+    }
+
+    /** Gives a new random password and mails it. */
+    async sendPassword(user: string, kind: 'invited' | 'password'): Promise<void> {
+        const password = randomPassword();
+        const stored = await hashCode(passwordCode(password));
+        this._logins.setPassword(user, stored, true);
+        this._send(user, kind, kind === 'invited' ? 'activate' : null, password);
+    }
+
+    async changePassword(user: string, code: string, session: string): Promise<void> {
+        this._logins.setPassword(user, await hashCode(code));
+        this._sessions.endAll(user, session);
+    }
+
+    sendActivation(user: string): void {
+        if (this._store.get('USER', user)?.status === 'PA') this._send(user, 'activate', 'activate');
+    }
+
+    sendRecovery(email: string): void {
+        const account = this._logins.account(email);
+        if (account) this._send(account.user, 'recover', 'password');
+    }
+
+    /** A new address counts once its owner has opened the mailed link; until then the old one stays. */
+    changeEmail(user: string, email: string): void {
+        if (!EMAIL.test(email) || !this.isFree(email)) return;
+        this._send(user, 'email', 'email', '', email);
+    }
+
+    /** Corrects the address of an invited account that nobody has used yet. */
+    correctEmail(user: string, email: string): boolean {
+        if (!EMAIL.test(email) || !this.isFree(email)) return false;
+        this._logins.setEmail(user, email);
+        return true;
+    }
+
+    /** Does what the link of a mail stands for; null when it is used up or out of date. */
+    async redeem(secret: string): Promise<{ letter: Letter; user: Row } | null> {
+        const letter = this._logins.redeem(secret);
+        const user = letter && this._store.get('USER', letter.user);
+        if (!letter || !user) return null;
+        if (letter.kind === 'activate') this._store.update('USER', user.objid, { status: 'AC' });
+        if (letter.kind === 'password') {
+            await this.sendPassword(user.objid, 'password');
+            this._sessions.endAll(user.objid);
+        }
+        if (letter.kind === 'email') {
+            if (!letter.email || !this.isFree(letter.email)) return null;
+            this._store.write(() => {
+                this._logins.setEmail(user.objid, letter.email!);
+                this._store.update('USER', user.objid, { email: letter.email });
+            });
+        }
+        return { letter, user };
+    }
+
+    private _send(
+        user: string,
+        text: keyof typeof letters,
+        link: string | null,
+        password = '',
+        email: string | null = null,
+    ): void {
+        const row = this._store.get('USER', user);
+        if (!row) return;
+        const secret = link && this._logins.write({ kind: link, user, email }, LINK_DAYS);
+        const address = secret && `${this._site.root}login/confirm?value=${secret}`;
+        const [subject, body] = letters[text][row.lang === 'EN' ? 'EN' : 'ES'];
+        this._site.mail(email ?? (row.email as string), subject, body.replace('{password}', password), address);
+    }
+}

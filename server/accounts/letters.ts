@@ -1,0 +1,34 @@
+type Letter = readonly [subject: string, text: string];
+
+/** The mails that accounts get. The link stands below the text. */
+export const letters = {
+    activate: {
+        ES: ['Activa tu cuenta de Zentabo', 'Abre este enlace para activar tu cuenta.'],
+        EN: ['Activate your Zentabo account', 'Open this link to activate your account.'],
+    },
+    invited: {
+        ES: [
+            'Te han invitado a Zentabo',
+            'Un local te ha dado acceso. Tu contraseña es {password}. Abre este enlace para activar tu cuenta.',
+        ],
+        EN: [
+            'You are invited to Zentabo',
+            'A venue has given you access. Your password is {password}. Open this link to activate your account.',
+        ],
+    },
+    recover: {
+        ES: [
+            'Recupera tu contraseña',
+            'Abre este enlace para recibir una contraseña nueva. Si no la has pedido, no hagas nada.',
+        ],
+        EN: ['Recover your password', 'Open this link to get a new password. If you did not ask for one, do nothing.'],
+    },
+    password: {
+        ES: ['Tu contraseña nueva', 'Tu contraseña nueva es {password}. Cámbiala después de entrar.'],
+        EN: ['Your new password', 'Your new password is {password}. Change it after you have logged in.'],
+    },
+    email: {
+        ES: ['Confirma tu dirección', 'Abre este enlace para usar esta dirección en tu cuenta de Zentabo.'],
+        EN: ['Confirm your address', 'Open this link to use this address for your Zentabo account.'],
+    },
+} satisfies Record<string, { ES: Letter; EN: Letter }>;

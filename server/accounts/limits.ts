@@ -1,0 +1,37 @@
+import { ErrorCode } from '@wire/errors';
+import { Refusal } from '../answer';
+
+/** Counts attempts, and refuses more than `most` within `seconds`. */
+export class Limit {
+    private readonly _counts = new Map<string, { count: number; until: number }>();
+
+    constructor(
+        private readonly _most: number,
+        private readonly _seconds: number,
+    ) {}
+
+    /** Refuses when this name has used up its attempts. */
+    check(name: string): void {
+        const entry = this._counts.get(name);
+        if (entry && entry.until > Date.now() && entry.count >= this._most) throw new Refusal(ErrorCode.NotAuthorized);
+    }
+
+    count(name: string): void {
+        const now = Date.now();
+        if (this._counts.size > 10_000)
+            for (const [key, { until }] of this._counts) if (until < now) this._counts.delete(key);
+        const entry = this._counts.get(name);
+        if (entry && entry.until > now) entry.count += 1;
+        else this._counts.set(name, { count: 1, until: now + this._seconds * 1000 });
+    }
+
+    /** Counts an attempt and refuses it when it is one too many. */
+    take(name: string): void {
+        this.check(name);
+        this.count(name);
+    }
+
+    forget(name: string): void {
+        this._counts.delete(name);
+    }
+}

@@ -1,0 +1,96 @@
+import { toServerTime } from '@wire/time';
+import { Caller } from '../rights/caller';
+import { Logins, seconds } from '../store/logins';
+import type { Store } from '../store/store';
+
+const IDLE = { account: 7 * 86400, guest: 12 * 3600 };
+const STORED_LOGIN = 90 * 86400;
+/** The time of last use is written this seldom, because each writing waits for the disk. */
+const WRITE_USE = 300;
+
+/** The open sessions, found by the secret that each request carries. */
+export class Sessions {
+    private readonly _live = new Map<string, { caller: Caller; used: number; written: number }>();
+    private readonly _ended = new Set<(session: string) => void>();
+
+    constructor(
+        private readonly _store: Store,
+        readonly logins: Logins,
+    ) {}
+
+    open(device: string, owner: { user?: string; qrcode?: string }): string {
+        return this.logins.open(device, owner).key;
+    }
+
+    /** Whose session this is, or null when it has ended or never was. Asking keeps the session open. */
+    identify(key: string | undefined): Caller | null {
+        if (!key) return null;
+        const live = this._live.get(key) ?? this._recall(key);
+        if (!live) return null;
+        const { caller } = live;
+        const now = seconds();
+        if (now - live.used > (caller.user ? IDLE.account : IDLE.guest)) {
+            this.end(caller.session, 'idle');
+            return null;
+        }
+        live.used = now;
+        if (now - live.written > WRITE_USE) {
+            live.written = now;
+            this.logins.use(caller.session, now, caller.access);
+        }
+        return caller;
+    }
+
+    /** Whether a stored login may still open a new session. */
+    remembers(key: string): Caller | null {
+        const found = this.logins.find(key);
+        if (!found || found.ended === 'logout') return null;
+        const used = this._live.get(key)?.used ?? found.used;
+        return seconds() - used < STORED_LOGIN ? this._caller(key, found) : null;
+    }
+
+    /** The time of the session's last request, which tells who is online. */
+    lastUse(session: string): string | null {
+        for (const { caller, used } of this._live.values()) {
+            if (caller.session === session) return toServerTime(used * 1000);
+        }
+        return null;
+    }
+
+    end(session: string, how: 'idle' | 'logout' = 'logout'): void {
+        for (const [key, { caller }] of this._live) if (caller.session === session) this._live.delete(key);
+        this.logins.end(session, how);
+        for (const listener of this._ended) listener(session);
+    }
+
+    /** Ends everything that opens this account, but for one session. */
+    endAll(user: string, except?: string): void {
+        for (const session of this.logins.ofUser(user)) if (session !== except) this.end(session);
+    }
+
+    onEnd(listener: (session: string) => void): void {
+        this._ended.add(listener);
+    }
+
+    /** Writes the times of last use that are still only in memory. */
+    close(): void {
+        this._store.write(() => {
+            for (const { caller, used } of this._live.values()) this.logins.use(caller.session, used, caller.access);
+        });
+    }
+
+    private _recall(key: string): { caller: Caller; used: number; written: number } | null {
+        const found = this.logins.find(key);
+        if (!found || found.ended) return null;
+        const live = { caller: this._caller(key, found), used: found.used, written: found.used };
+        this._live.set(key, live);
+        return live;
+    }
+
+    private _caller(key: string, found: NonNullable<ReturnType<Logins['find']>>): Caller {
+        const [user, qrcode] = [found.user, found.qrcode].map(id => (id ? String(id) : null));
+        const caller = new Caller(String(found.session), key, found.device, user, qrcode, this._store);
+        caller.access = found.access;
+        return caller;
+    }
+}

@@ -1,0 +1,68 @@
+import { ErrorCode } from '@wire/errors';
+import SQLite from 'better-sqlite3';
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { Raw, Refusal, type Answer, type Call, type Request, type Services } from './answer';
+import { readQuery } from './query';
+import { isStaff } from './rights/caller';
+
+/** Checks who asks, runs the handler, and brings what it returns or throws into the form that the applications read. */
+export async function answer(
+    path: string,
+    entry: Request,
+    request: FastifyRequest,
+    reply: FastifyReply,
+    services: Services,
+) {
+    try {
+        const result = await run(entry, callOf(request, services));
+        if (!(result instanceof Raw)) return await reply.send({ errorcode: ErrorCode.Success, ...result });
+        return await reply.code(result.status).headers(result.headers).type(result.type).send(result.data);
+    } catch (error) {
+        if (error instanceof Refusal) return reply.send({ errorcode: error.errorcode });
+        // The address stays out of the log: its parameters hold session ids and password codes.
+        console.error(`[SERVER] ${path}`, error);
+        return reply.send({ errorcode: error instanceof SQLite.SqliteError ? ErrorCode.Database : ErrorCode.Generic });
+    }
+}
+
+function callOf(request: FastifyRequest, services: Services): Call {
+    const query = readQuery(request.raw.url ?? '');
+    const raw = Buffer.isBuffer(request.body) ? request.body : Buffer.alloc(0);
+    return {
+        ...services,
+        query,
+        raw,
+        from: request.ip,
+        caller: services.sessions.identify(query.session),
+        json: () => readBody(raw),
+    };
+}
+
+function readBody(raw: Buffer): unknown {
+    if (raw.length === 0) return null;
+    try {
+        const value: unknown = JSON.parse(raw.toString('utf8'));
+        // Some clients wrap the JSON text into a JSON string.
+        return typeof value === 'string' ? JSON.parse(value) : value;
+    } catch {
+        throw new Refusal(ErrorCode.InvalidParameters);
+    }
+}
+
+function run(entry: Request, call: Call): Answer | Promise<Answer> {
+    if (entry.needs === 'nothing') return entry.handler(call);
+    const caller = call.caller;
+    if (!caller) throw new Refusal(ErrorCode.NotAuthorized);
+    if (entry.needs === 'session') return entry.handler({ ...call, caller });
+    if (entry.needs === 'account') {
+        if (!caller.user) throw new Refusal(ErrorCode.NotAuthorized);
+        return entry.handler({ ...call, caller, user: caller.user });
+    }
+    const place = call.query.place;
+    if (!place || !/^\d{1,15}$/.test(place)) throw new Refusal(ErrorCode.InvalidParameters);
+    const role = caller.roleAt(place);
+    if (role === 'stranger') throw new Refusal(ErrorCode.NotAuthorized);
+    if (entry.needs === 'staff' && !isStaff(role)) throw new Refusal(ErrorCode.NotAuthorized);
+    if (entry.needs === 'owner' && role !== 'owner') throw new Refusal(ErrorCode.NotAuthorized);
+    return entry.handler({ ...call, caller, place, role });
+}

@@ -1,0 +1,41 @@
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+const FOLDERS = ['upload', 'outbox', 'spool', 'tax', 'log'] as const;
+
+export type FolderName = (typeof FOLDERS)[number];
+
+/** The data folder: everything that the server keeps stands below it. Names of files are always the server's own. */
+export class DataFolder {
+    constructor(readonly root: string) {
+        for (const name of FOLDERS) mkdirSync(join(root, name), { recursive: true, mode: 0o700 });
+    }
+
+    path(folder: FolderName, ...names: string[]): string {
+        for (const name of names) if (!isFileName(name)) throw new Error('no file name');
+        return join(this.root, folder, ...names);
+    }
+
+    /** Stores content under a random name, which nobody can guess, and returns the name. */
+    add(folder: FolderName, extension: string, content: string | Uint8Array): string {
+        const name = `${randomBytes(16).toString('hex')}.${extension}`;
+        writeFileSync(this.path(folder, name), content, { flag: 'wx', mode: 0o600 });
+        return name;
+    }
+
+    /** The content of a file, or null when there is none of that name. */
+    read(folder: FolderName, name: string): Buffer | null {
+        if (!isFileName(name)) return null;
+        try {
+            return readFileSync(this.path(folder, name));
+        } catch (error) {
+            if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+            throw error;
+        }
+    }
+}
+
+export function isFileName(name: string): boolean {
+    return /^[\w-][\w.-]{0,120}$/.test(name);
+}

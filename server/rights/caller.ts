@@ -1,0 +1,37 @@
+import type { Store } from '../store/store';
+
+/** What somebody is to a venue. A customer is an account that orders for delivery. */
+export type Role = 'owner' | 'waiter' | 'guest' | 'customer' | 'stranger';
+
+/** Whoever a session belongs to: an account, or a guest at a table. */
+export class Caller {
+    /** The way in that the device named, which tells customers from staff; it never opens anything that is not public. */
+    access: string | null = null;
+
+    constructor(
+        /** The id of the SESSION row. */
+        readonly session: string,
+        /** The session's secret, known from the request alone. */
+        readonly key: string,
+        readonly device: string,
+        readonly user: string | null,
+        readonly qrcode: string | null,
+        private readonly _store: Store,
+    ) {}
+
+    roleAt(place: string): Role {
+        if (this.qrcode) {
+            const table = this._store.get('QRCODE', this.qrcode);
+            return table?.place === place && table.status !== 'DE' ? 'guest' : 'stranger';
+        }
+        if (!this.user) return 'stranger';
+        const venue = this._store.get('PLACE', place);
+        if (!venue) return 'stranger';
+        if (venue.user === this.user) return 'owner';
+        const works = this._store.find('STAFF', { place, user: this.user, status: ['PA', 'AC'] }).length > 0;
+        if (works && this._store.get('USER', this.user)?.status === 'AC') return 'waiter';
+        return this.access === 'DEVRY' ? 'customer' : 'stranger';
+    }
+}
+
+export const isStaff = (role: Role): boolean => role === 'owner' || role === 'waiter';

@@ -1,0 +1,63 @@
+import { TABLES, TABLE_NAMES, type TableName } from '@wire/tables';
+import type { Database } from 'better-sqlite3';
+import { LISTED_BY } from './family';
+
+/**
+ * The server's own tables, one step a version. A step that has been released is never edited.
+ * The 48 shared tables are no part of this: `alignTables` makes them follow their description.
+ */
+const MIGRATIONS = [
+    `CREATE TABLE meta (name TEXT PRIMARY KEY, value) WITHOUT ROWID;
+     CREATE TABLE account (
+         user INTEGER PRIMARY KEY, email TEXT NOT NULL COLLATE NOCASE UNIQUE, salt BLOB, hash BLOB, mailed INTEGER NOT NULL
+     );
+     CREATE TABLE session_key (
+         hash BLOB PRIMARY KEY, session INTEGER NOT NULL, device TEXT NOT NULL, user INTEGER, qrcode INTEGER,
+         access TEXT, used INTEGER NOT NULL, ended TEXT
+     ) WITHOUT ROWID;
+     CREATE INDEX session_key_session ON session_key (session);
+     CREATE INDEX session_key_user ON session_key (user);
+     CREATE TABLE letter (hash BLOB PRIMARY KEY, kind TEXT NOT NULL, user INTEGER NOT NULL, email TEXT, until INTEGER NOT NULL)
+         WITHOUT ROWID;
+     CREATE TABLE device (calc TEXT PRIMARY KEY, uuid TEXT NOT NULL) WITHOUT ROWID;
+     CREATE TABLE number (venue INTEGER, series TEXT, letter TEXT, last INTEGER NOT NULL, PRIMARY KEY (venue, series, letter))
+         WITHOUT ROWID;
+     CREATE TABLE order_number (venue INTEGER, day TEXT, last INTEGER NOT NULL, PRIMARY KEY (venue, day)) WITHOUT ROWID;`,
+];
+
+export function migrate(db: Database): void {
+    const version = db.pragma('user_version', { simple: true }) as number;
+    if (version > MIGRATIONS.length) throw new Error('The data folder was written by a newer version of the server.');
+    db.transaction(() => {
+        for (const step of MIGRATIONS.slice(version)) db.exec(step);
+        db.pragma(`user_version = ${MIGRATIONS.length}`);
+        for (const table of TABLE_NAMES) alignTable(db, table);
+    })();
+}
+
+/** The fields with a column of their own, for searching. Everything else stands only in the row's JSON text. */
+export function columnsOf(table: TableName): string[] {
+    const fields = Object.entries(TABLES[table].fields);
+    const searched = fields.filter(([name, { type }]) => type === 'ref' || type === 'time' || name === 'status');
+    return [...new Set(['created', 'updated', ...searched.map(([name]) => name)])];
+}
+
+function alignTable(db: Database, table: TableName): void {
+    db.exec(`CREATE TABLE IF NOT EXISTS "${table}" (
+        objid INTEGER PRIMARY KEY, uuid TEXT, venue INTEGER, root INTEGER, maker INTEGER, stamp INTEGER NOT NULL,
+        created TEXT NOT NULL, updated TEXT NOT NULL, json TEXT NOT NULL
+    )`);
+    const present = new Set((db.pragma(`table_info("${table}")`) as { name: string }[]).map(({ name }) => name));
+    for (const name of columnsOf(table)) {
+        if (present.has(name)) continue;
+        const type = TABLES[table].fields[name].type === 'ref' ? 'INTEGER' : 'TEXT';
+        db.exec(`ALTER TABLE "${table}" ADD COLUMN "${name}" ${type}`);
+        db.exec(`UPDATE "${table}" SET "${name}" = CAST(json ->> '$.${name}' AS ${type})`);
+    }
+    db.exec(`CREATE UNIQUE INDEX IF NOT EXISTS "${table}_uuid" ON "${table}" (uuid) WHERE uuid IS NOT NULL`);
+    db.exec(`CREATE INDEX IF NOT EXISTS "${table}_venue" ON "${table}" (venue, stamp)`);
+    db.exec(`CREATE INDEX IF NOT EXISTS "${table}_root" ON "${table}" (root) WHERE root IS NOT NULL`);
+    for (const { by } of LISTED_BY.get(table)!) {
+        db.exec(`CREATE INDEX IF NOT EXISTS "${table}_${by}" ON "${table}" ("${by}")`);
+    }
+}

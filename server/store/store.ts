@@ -1,0 +1,363 @@
+import { TABLES, type TableName } from '@wire/tables';
+import { fromServerTime, toServerTime } from '@wire/time';
+import SQLite, { type Database, type Statement } from 'better-sqlite3';
+import { randomInt } from 'node:crypto';
+import { HOME, LISTED_BY, LONG_LISTS, TICKET_FAMILY } from './family';
+import { columnsOf, migrate } from './schema';
+import { toText } from './values';
+
+/** A row as clients get it: texts, null for none, and lists of ids. */
+export interface Row {
+    readonly table: TableName;
+    readonly objid: string;
+    readonly created: string;
+    readonly updated: string;
+    readonly [field: string]: string | null | string[];
+}
+
+/** New values of a row in any form that a client may write; `toText` brings them into the one form of rows. */
+export type Values = Readonly<Record<string, unknown>>;
+
+export interface Origin {
+    /** The client's own identifier: it makes a repeated insert known. */
+    uuid?: string | null;
+    /** The id of the USER row that made the row. */
+    maker?: string | null;
+    objid?: string;
+}
+
+/** Whose rows a write has changed. `shared` are rows that belong to no single venue. */
+export interface Change {
+    readonly venues: ReadonlySet<string>;
+    readonly shared: boolean;
+}
+
+export interface PlantedRow {
+    readonly table: TableName;
+    readonly objid: string;
+    readonly values: Values;
+}
+
+interface Place {
+    venue: number | null;
+    root: number | null;
+}
+
+const TIME = { type: 'time', origin: 'both' } as const;
+
+type Hidden = Place & { uuid: string | null; maker: number | null; stamp: number };
+
+/**
+ * The rows of all tables. Each is kept as the JSON text that answers are made of, beside the columns that searches need.
+ * Every change gets a stamp, by which the next synchronisation answers find it.
+ */
+export class Store {
+    readonly db: Database;
+    private readonly _statements = new Map<string, Statement>();
+    private readonly _listeners = new Set<(change: Change) => void>();
+    private _highest: number;
+    private _answered = 0;
+    private _stamp = 0;
+    private _venues = new Set<string>();
+    private _shared = false;
+
+    constructor(path: string) {
+        this.db = new SQLite(path);
+        this.db.pragma('journal_mode = WAL');
+        // A confirmed sale must outlive a power cut, not only the end of this process.
+        this.db.pragma('synchronous = FULL');
+        this.db.pragma('cache_size = -65536');
+        migrate(this.db);
+        this.sql(`INSERT OR IGNORE INTO meta VALUES ('founded', ?)`).run(toServerTime(Date.now()));
+        this._highest = (this.sql(`SELECT value FROM meta WHERE name = 'stamp'`).pluck().get() as number) ?? 0;
+    }
+
+    /** When this database began. Another value tells the devices that their stored rows belong to another one. */
+    get founded(): string {
+        return this.sql(`SELECT value FROM meta WHERE name = 'founded'`).pluck().get() as string;
+    }
+
+    close(): void {
+        this.db.close();
+    }
+
+    get(table: TableName, objid: string | null | undefined): Row | null {
+        if (!objid) return null;
+        const json = this.sql(`SELECT json FROM "${table}" WHERE objid = ?`).pluck().get(Number(objid));
+        return json ? (JSON.parse(json as string) as Row) : null;
+    }
+
+    byUuid(table: TableName, uuid: string): Row | null {
+        const json = this.sql(`SELECT json FROM "${table}" WHERE uuid = ?`).pluck().get(uuid);
+        return json ? (JSON.parse(json as string) as Row) : null;
+    }
+
+    /** The rows whose fields have these values, oldest id first; a list means one of its values. */
+    find(table: TableName, where: Readonly<Record<string, string | null | readonly string[]>>): Row[] {
+        const columns = new Set(columnsOf(table));
+        const values: string[] = [];
+        const tests = Object.entries(where).map(([name, wanted]) => {
+            if (name !== 'objid' && !columns.has(name) && !Object.hasOwn(TABLES[table].fields, name)) {
+                throw new Error(`${table} has no field ${name}`);
+            }
+            const column = name === 'objid' || columns.has(name) ? `"${name}"` : `json ->> '$.${name}'`;
+            if (wanted === null) return `${column} IS NULL`;
+            const list = typeof wanted === 'string' ? [wanted] : wanted;
+            values.push(...list);
+            return `${column} IN (${list.map(() => '?').join()})`;
+        });
+        const sql = `SELECT json FROM "${table}" WHERE ${tests.join(' AND ') || '1'} ORDER BY objid`;
+        return this.sql(sql)
+            .pluck()
+            .all(...values)
+            .map(json => JSON.parse(json as string) as Row);
+    }
+
+    /** The venue that a row belongs to, or null. */
+    venueOf(table: TableName, objid: string): string | null {
+        const venue = this._hidden(table, objid)?.venue;
+        return venue ? String(venue) : null;
+    }
+
+    makerOf(table: TableName, objid: string): string | null {
+        const maker = this._hidden(table, objid)?.maker;
+        return maker ? String(maker) : null;
+    }
+
+    uuidOf(table: TableName, objid: string): string | null {
+        return this._hidden(table, objid)?.uuid ?? null;
+    }
+
+    /** Runs all writes of one request in one transaction: afterwards either all of them stand, or none. */
+    write<T>(work: () => T): T {
+        if (this.db.inTransaction) return work();
+        this._stamp = Math.max(now(), this._answered + 1, this._highest);
+        this._venues = new Set();
+        this._shared = false;
+        const result = this.db
+            .transaction(() => {
+                const done = work();
+                this.sql(`INSERT OR REPLACE INTO meta VALUES ('stamp', ?)`).run(this._stamp);
+                return done;
+            })
+            .immediate();
+        const change = { venues: this._venues, shared: this._shared };
+        if (change.venues.size > 0 || change.shared) {
+            this._highest = this._stamp;
+            for (const listener of this._listeners) listener(change);
+        }
+        return result;
+    }
+
+    /** Tells of every committed change; the result ends that. */
+    onChange(listener: (change: Change) => void): () => void {
+        this._listeners.add(listener);
+        return () => this._listeners.delete(listener);
+    }
+
+    /**
+     * The time up to which an answer given now is complete. Changes made later get a later stamp, even within the same
+     * second, so no device misses a row or gets it twice.
+     */
+    answered(): number {
+        this._answered = Math.max(this._highest, now() - 1, this._answered);
+        return this._answered;
+    }
+
+    insert(table: TableName, values: Values, origin: Origin = {}): Row {
+        return this.write(() => {
+            const row = this._create(table, origin.objid ?? this.nextId(table), values);
+            const hidden = { uuid: origin.uuid ?? null, maker: origin.maker ? Number(origin.maker) : null };
+            this._save(row, { ...this._placeOf(table, row), ...hidden, stamp: this._stamp }, true);
+            this._link(row, null);
+            return row;
+        });
+    }
+
+    /** Inserts many new rows at once; they may name each other in any order. */
+    plant(rows: readonly PlantedRow[]): void {
+        this.write(() => {
+            const known = new Map<string, Row>();
+            for (const { table, objid, values } of rows) known.set(table + objid, this._create(table, objid, values));
+            const places = new Map<Row, Place>();
+            const placeOf = (row: Row): Place => {
+                const by = HOME[row.table];
+                const above = by && known.get(TABLES[row.table].fields[by].to! + (row[by] as string));
+                let place = places.get(row);
+                if (place) return place;
+                if (!above) place = this._placeOf(row.table, row);
+                else if (above.table === 'TICKET') place = { ...placeOf(above), root: Number(above.objid) };
+                else place = placeOf(above);
+                places.set(row, place);
+                return place;
+            };
+            for (const row of known.values()) {
+                for (const { parent, list, by } of LISTED_BY.get(row.table)!) {
+                    const ids = known.get(parent + (row[by] as string))?.[list];
+                    if (Array.isArray(ids)) ids.push(row.objid);
+                }
+            }
+            for (const row of known.values()) {
+                this._save(row, { ...placeOf(row), uuid: null, maker: null, stamp: this._stamp }, true);
+            }
+        });
+    }
+
+    update(table: TableName, objid: string, values: Values): Row {
+        return this.write(() => {
+            const before = this.get(table, objid);
+            if (!before) throw new Error(`${table} ${objid} does not exist`);
+            const row = { ...before };
+            this._fill(row, values);
+            const hidden = this._hidden(table, objid)!;
+            const moved = { ...hidden, ...this._placeOf(table, row) };
+            this._save(this._renewed(row), { ...moved, stamp: this._stamp }, false);
+            if (moved.root !== hidden.root) this._moveFamily(table, objid, moved.root);
+            this._link(row, before.status === 'PA' && table === 'TICKET' ? null : before);
+            return this.get(table, objid)!;
+        });
+    }
+
+    /** Sends a row again to everybody who may read it, although nothing in it has changed. */
+    touch(table: TableName, objid: string): void {
+        this.write(() => {
+            const row = this.get(table, objid);
+            const hidden = this._hidden(table, objid);
+            if (!row || !hidden || hidden.stamp === this._stamp) return;
+            this._save(this._renewed(row), { ...hidden, stamp: this._stamp }, false);
+        });
+    }
+
+    /** Sends everything below a ticket again: whoever sees the ticket for the first time needs all of it. */
+    touchFamily(ticket: string): void {
+        this.write(() => {
+            for (const table of TICKET_FAMILY) {
+                this.sql(`UPDATE "${table}" SET stamp = ? WHERE root = ?`).run(this._stamp, Number(ticket));
+            }
+        });
+    }
+
+    nextId(table: TableName): string {
+        // The picture of a table's code is open to everybody who knows its address, so that must not be guessable.
+        if (table === 'QRCODE') return String(randomInt(1e13, 1e14)) + randomInt(10);
+        const last = this.sql(`SELECT max(objid) FROM "${table}"`).pluck().get() as number | null;
+        return String((last ?? 0) + 1);
+    }
+
+    /** A prepared statement, kept for its next use. Only files of this folder write SQL. */
+    sql(text: string): Statement {
+        let statement = this._statements.get(text);
+        if (!statement) this._statements.set(text, (statement = this.db.prepare(text)));
+        return statement;
+    }
+
+    private _create(table: TableName, objid: string, values: Values): Row {
+        const time = toServerTime(Date.now());
+        const row: Record<string, string | null | string[]> = {
+            table,
+            objid,
+            _actn: 'do_update',
+            created: time,
+            updated: time,
+        };
+        for (const [name, { origin }] of Object.entries(TABLES[table].fields)) {
+            if (name !== 'created' && origin !== 'sent') row[name] = null;
+        }
+        if (!LONG_LISTS.has(table)) for (const list of Object.keys(TABLES[table].lists)) row[list] = [];
+        this._fill(row, values);
+        return row as Row;
+    }
+
+    private _fill(row: Record<string, string | null | string[]>, values: Values): void {
+        const { fields } = TABLES[row.table as TableName];
+        for (const [name, value] of Object.entries(values)) {
+            if (name === 'created' || name === 'updated') row[name] = toText(TIME, value) ?? row[name];
+            else if (Object.hasOwn(fields, name)) row[name] = toText(fields[name], value);
+            else throw new Error(`${String(row.table)} has no field ${name}`);
+        }
+    }
+
+    private _renewed(row: Row): Row {
+        const last = fromServerTime(row.updated)?.getTime() ?? 0;
+        // Of two rows with the same time a device may keep the older one.
+        return { ...row, updated: toServerTime(Math.max(Date.now(), last + 1000)) };
+    }
+
+    private _hidden(table: TableName, objid: string): Hidden | undefined {
+        const sql = `SELECT venue, root, maker, uuid, stamp FROM "${table}" WHERE objid = ?`;
+        return this.sql(sql).get(Number(objid)) as Hidden | undefined;
+    }
+
+    private _placeOf(table: TableName, row: Row): Place {
+        if (table === 'PLACE') return { venue: Number(row.objid), root: null };
+        const by = HOME[table];
+        const to = by && TABLES[table].fields[by].to;
+        const id = by && row[by];
+        if (!to || !id) return { venue: null, root: null };
+        if (to === 'PLACE') return { venue: Number(id), root: null };
+        const above = this._hidden(to, id as string);
+        return { venue: above?.venue ?? null, root: to === 'TICKET' ? Number(id) : (above?.root ?? null) };
+    }
+
+    private _save(row: Row, hidden: Hidden, isNew: boolean): void {
+        const columns = columnsOf(row.table);
+        const values = columns.map(name => row[name]);
+        const all = ['uuid', 'venue', 'root', 'maker', 'stamp', 'json', ...columns].map(name => `"${name}"`);
+        const bound = [
+            hidden.uuid,
+            hidden.venue,
+            hidden.root,
+            hidden.maker,
+            hidden.stamp,
+            JSON.stringify(row),
+            ...values,
+        ];
+        const sql = isNew
+            ? `INSERT INTO "${row.table}" (${all.join()}, objid) VALUES (${all.map(() => '?').join()}, ?)`
+            : `UPDATE "${row.table}" SET ${all.map(name => `${name} = ?`).join()} WHERE objid = ?`;
+        this.sql(sql).run(...bound, Number(row.objid));
+        const number = row.table === 'TICKET' ? row.invceno : row.invoice;
+        if (hidden.venue && row.series && number)
+            this._noteNumber(hidden.venue, row.series as string, number as string);
+        if (hidden.venue) this._venues.add(String(hidden.venue));
+        else this._shared = true;
+    }
+
+    /** Keeps the highest number of each series, from which devices go on counting. */
+    private _noteNumber(venue: number, series: string, number: string): void {
+        const [, letter, digits] = /^([TRAF])(\d{1,15})$/.exec(number) ?? [];
+        if (!letter) return;
+        const raise = `INSERT INTO number VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`;
+        this.sql(raise).run(venue, series, letter, Number(digits));
+    }
+
+    /** Brings the lists of the parents up to date. A child joins a device's list only with its parent's row. */
+    private _link(row: Row, before: Row | null): void {
+        if (row.table === 'TICKET' && row.status === 'PA') return;
+        for (const { parent, list, by } of LISTED_BY.get(row.table)!) {
+            const [from, to] = [before?.[by] as string | null | undefined, row[by] as string | null];
+            if (from === to) continue;
+            if (from) this._relist(parent, from, list, ids => ids.filter(id => id !== row.objid));
+            if (to) this._relist(parent, to, list, ids => [...ids.filter(id => id !== row.objid), row.objid]);
+        }
+    }
+
+    private _relist(parent: TableName, objid: string, list: string, change: (ids: string[]) => string[]): void {
+        if (LONG_LISTS.has(parent)) return this.touch(parent, objid);
+        const row = this.get(parent, objid);
+        if (!row) return;
+        const next = { ...row, [list]: change((row[list] as string[] | undefined) ?? []) };
+        this._save(this._renewed(next), { ...this._hidden(parent, objid)!, stamp: this._stamp }, false);
+    }
+
+    private _moveFamily(table: TableName, objid: string, root: number | null): void {
+        for (const child of TICKET_FAMILY) {
+            const by = HOME[child]!;
+            if (TABLES[child].fields[by].to !== table) continue;
+            const sql = `UPDATE "${child}" SET root = ?, stamp = ? WHERE "${by}" = ?`;
+            this.sql(sql).run(root, this._stamp, Number(objid));
+        }
+    }
+}
+
+const now = (): number => Math.floor(Date.now() / 1000);

@@ -1,0 +1,46 @@
+import type { FieldInfo } from '@wire/tables';
+
+/** A value that a field cannot hold. */
+export class BadValue extends Error {}
+
+const NUMBER = /^[+-]?(\d+\.?\d*|\.\d+)$/;
+const TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/;
+
+/** Any form in which a client writes a value, turned into the one form that rows have: text, or null for none. */
+export function toText(field: FieldInfo, value: unknown): string | null {
+    if (value === null || value === undefined) return null;
+    if (field.type === 'text' || field.type === 'photo')
+        return typeof value === 'object' ? JSON.stringify(value) : String(value);
+    if (typeof value === 'object') throw new BadValue(`no ${field.type}`);
+    if (field.type === 'flag') return flag(value);
+    const text = typeof value === 'number' ? plain(value) : String(value).trim();
+    if (text === '') return null;
+    switch (field.type) {
+        case 'ref':
+            if (!/^\d{1,15}$/.test(text)) throw new BadValue('no id');
+            return Number(text) === 0 ? null : String(Number(text));
+        case 'int':
+            if (!NUMBER.test(text)) throw new BadValue('no number');
+            return String(Math.trunc(Number(text)));
+        case 'dec':
+            if (!NUMBER.test(text)) throw new BadValue('no number');
+            return /\.\d\d/.test(text) ? text : Number(text).toFixed(2);
+        case 'flags':
+            if (!/^[01]*$/.test(text)) throw new BadValue('no flags');
+            return text.padEnd(field.size ?? 0, '0').slice(0, field.size);
+        case 'time':
+            if (!TIME.test(text) || Number.isNaN(Date.parse(text.replace(' ', 'T') + 'Z')))
+                throw new BadValue('no time');
+            return text;
+    }
+}
+
+function flag(value: unknown): string {
+    return value === true || value === 1 || value === '1' || value === 'true' ? '1' : '0';
+}
+
+function plain(value: number): string {
+    if (!Number.isFinite(value)) throw new BadValue('no number');
+    const text = String(value);
+    return text.includes('e') ? value.toFixed(8) : text;
+}
