@@ -45,4 +45,6 @@ export interface SynchronizeAnswer {
     reference: number;
     /** The server holds no connection for this device and session. */
     expired: boolean;
+    /** The sent records that the server did not take; they are not sent again. */
+    refused?: Relation[];
 }

@@ -1,12 +1,432 @@
-import { Injectable } from '@angular/core';
-import { Subject } from 'rxjs';
+import { Injectable, OnDestroy, inject } from '@angular/core';
+import { ErrorCode } from '@wire/errors';
+import type { ChangeRecord, UpdateRow } from '@wire/records';
+import { Observable, Subject, firstValueFrom } from 'rxjs';
+import { AppConstants } from '../app-constants';
+import { alertService } from './common/alert-service';
+import { GenericUtils } from './common/generic-utils';
+import { HttpHeaders, HttpResponseType, HttpSerializer, httpService } from './common/http-service';
+import { languageService } from './common/language-service';
+import { toastService } from './common/toast-service';
+import { nativeShell } from './common/transport';
+import { storeService } from './store-service';
+import { Changeset } from './sync/changeset';
+import { ClientSession, SessionPlace, SessionTable, SessionUser } from './sync/client-session';
+import { ConnectedServer } from './sync/connected-server';
+import { nativeDevice, settleDevice } from './sync/device-identity';
+import { LoadTarget, LoadTargetName } from './sync/load-target';
+import { MainClock } from './sync/main-clock';
+import { RefreshLoop } from './sync/refresh-loop';
+import { Answer, RequestParams, httpStatus } from './sync/requests';
+import { StoredChanges } from './sync/stored-changes';
+import { LoadProgress, UpdateQueue } from './sync/update-queue';
 
-/** The link with the REST server. So far only what the view state and the background loading ask of it. */
+export type { Answer, RequestParams } from './sync/requests';
+export type { LoadProgress } from './sync/update-queue';
+export { ClientSession } from './sync/client-session';
+export { MainClock } from './sync/main-clock';
+
+export type AccessMode = 'LOGIN' | 'GUEST' | 'DEVRY';
+
+const COUNTERS_LIMIT_MS = 10_000;
+const LAST_UPLOAD_MS = 5_000;
+
+/**
+ * The application's way to the server. It sends every request, keeps the server's rows current and brings each local
+ * change there exactly once; what it does in detail is the work of the parts in `sync/`.
+ */
 @Injectable({ providedIn: 'root' })
-export class syncService {
-    readonly OnStageReady = new Subject<void>();
-    readonly OnRefreshStage = new Subject<number>();
-    readonly OnExpired = new Subject<void>();
-    readonly IsStageReady: boolean = false;
-    Access: string | null = null;
+export class syncService implements OnDestroy {
+    private readonly _http = inject(httpService);
+    private readonly _lang = inject(languageService);
+    private readonly _alert = inject(alertService);
+    private readonly _toast = inject(toastService);
+    private readonly _store = inject(storeService);
+    private readonly _isNative = inject(nativeShell);
+
+    readonly Session = new ClientSession(GenericUtils.uuidv4());
+    private readonly _change = new Subject<UpdateRow>();
+    private readonly _stageReady = new Subject<void>();
+    private readonly _released = new Subject<void>();
+    /** A server row, to be applied to its object. */
+    readonly OnChange: Observable<UpdateRow> = this._change;
+    /** The first load of this run is far enough for extra work. */
+    readonly OnStageReady: Observable<void> = this._stageReady;
+    readonly OnReleased: Observable<void> = this._released;
+
+    readonly Changeset = new Changeset(new StoredChanges(this._store));
+    readonly Pending: UpdateQueue;
+    private readonly _loop: RefreshLoop;
+    private _clock: MainClock | null = null;
+    private _connected: ConnectedServer | null = null;
+    private _access: AccessMode | null = null;
+    private _serverversion: string | null = null;
+    private _serverrestored: string | null = null;
+    private _stageready_notified = false;
+    private readonly _device: Promise<string>;
+
+    constructor() {
+        this.Pending = new UpdateQueue(this);
+        this._loop = new RefreshLoop(this._surroundings());
+        this._device = this._settleDevice();
+        this.Pending.OnRefreshStage.subscribe(() => this._onStage());
+        this._store.OnPurged.subscribe(() => this._loop.ForgetTimestamp());
+        globalThis.window?.addEventListener('pagehide', this._onUnload);
+    }
+
+    get Clock(): MainClock {
+        return (this._clock ??= new MainClock());
+    }
+
+    get Connected(): ConnectedServer {
+        return (this._connected ??= new ConnectedServer(this.Session, this._request, () => {
+            void this._loop._OnSessionExpired();
+        }));
+    }
+
+    /** A pending change, to be put on top of rows that do not have it yet. */
+    get OnReload(): Observable<ChangeRecord> {
+        return this._loop.OnReload;
+    }
+
+    /**
+     * The row of a new object that has changed again since it was sent: the object takes its server id from it and keeps
+     * its own values. Comes before the other rows of the answer, which may name that id.
+     */
+    get OnIdentity(): Observable<UpdateRow> {
+        return this._loop.OnIdentity;
+    }
+
+    get OnRefreshCompleted(): Observable<void> {
+        return this._loop.OnRefreshCompleted;
+    }
+
+    get OnExpired(): Observable<void> {
+        return this._loop.OnExpired;
+    }
+
+    get OnRefreshStage(): Observable<number> {
+        return this.Pending.OnRefreshStage;
+    }
+
+    get OnRefreshPercent(): Observable<LoadProgress> {
+        return this.Pending.OnRefreshPercent;
+    }
+
+    get Access(): AccessMode | null {
+        return this._access;
+    }
+
+    set Access(mode: AccessMode | null) {
+        console.log(`[INITIALIZE] Setting access mode to: '${mode}'`);
+        this._access = mode;
+    }
+
+    get ServerVersion(): string | null {
+        return this._serverversion;
+    }
+
+    get Changes(): readonly ChangeRecord[] {
+        return this.Changeset.Changes;
+    }
+
+    get LoadStage(): number {
+        return this.Pending.Stage;
+    }
+
+    get LoadPercent(): LoadProgress {
+        return this.Pending.LoadPercent;
+    }
+
+    get LoadTarget(): LoadTargetName | null {
+        return LoadTarget(this.Session);
+    }
+
+    get IsStageReady(): boolean {
+        if (this.LoadTarget !== 'SESSION') return this.Pending.StageReady;
+        const { place } = this.Session;
+        return place !== null && !place.objid && this.LoadStage === 9;
+    }
+
+    SortUpdates(updates: UpdateRow[]): UpdateRow[] {
+        return this.Pending.SortUpdates(updates);
+    }
+
+    /**
+     * Sends a request; with a body it is a POST. Rejects when no usable answer came, after a message to the user unless
+     * the device is offline. The caller reads the answer's `errorcode`.
+     */
+    async DoRequest<T = Answer>(
+        url: string,
+        params?: RequestParams | null,
+        post?: unknown,
+        showtoast = true,
+        headers?: HttpHeaders | null,
+        responseType?: HttpResponseType | null,
+        serializer?: HttpSerializer | null,
+        timeout?: number | null,
+    ): Promise<T> {
+        const { device, session } = this.Session;
+        const query = [
+            ...Object.entries({ device, session, lang: this._lang.GetLanguage(true) }),
+            ...Object.entries(params ?? {}),
+        ].map(([name, value]) => `${name}=${encodeURIComponent(String(value ?? null))}`);
+        const address = `${AppConstants.baseURL}${url}?${query.join('&')}`;
+        const answer =
+            post === undefined || post === null
+                ? this._http.get<T>(address, true, headers, responseType, timeout)
+                : this._http.post<T>(address, post, headers, responseType, serializer, timeout);
+        const body = await firstValueFrom(answer).catch(error => {
+            if (showtoast) this._showFailure(httpStatus(error));
+            throw error;
+        });
+        if (!body) throw 'no response';
+        return body;
+    }
+
+    /** The identifier of this installation. Logins wait for it: a session belongs to one device. */
+    GetDeviceId(): Promise<string> {
+        return this._device;
+    }
+
+    async Start(session: string | null): Promise<void> {
+        await this._device;
+        console.log('[STORAGE] Searching for pending changes..');
+        this.Session.session = session;
+        await this._claimChanges();
+        if (!session) {
+            void this._loop._finalizeRefresh();
+            return;
+        }
+        await this.Connected.CreateConnection();
+        if (!this._loop.IsExpiring) void this._loop._initializeRefresh();
+    }
+
+    async Stop(): Promise<void> {
+        await this.UploadChanges();
+        console.log('[FINALIZE] Closing data service connection');
+        await this.Connected.DeleteConnection();
+        this.Session.session = null;
+        await this._loop._finalizeRefresh();
+        await this._store.ReleaseToken();
+        console.log('[FINALIZE] Syncronization is stopped');
+    }
+
+    /**
+     * Sends what is still pending while the session lives; whoever ends the session on the server calls it before. True
+     * when nothing is left; what is left stays on the device until its user is back.
+     */
+    async UploadChanges(limit = LAST_UPLOAD_MS): Promise<boolean> {
+        if (this.Changeset.Length && this.Session.session && this._loop.Status !== 'EXPIRED') {
+            let timer;
+            const late = new Promise(resolve => (timer = setTimeout(resolve, limit)));
+            await Promise.race([this.ForceRefresh(), late]);
+            clearTimeout(timer);
+        }
+        return !this.Changeset.Length;
+    }
+
+    Release(): void {
+        console.log('[FINALIZE] Syncronization is released');
+        this.Session.Clear();
+        this._released.next();
+    }
+
+    /** Pauses the loop until a venue or a table is set, and forgets the rows that wait. */
+    async ResetStage(): Promise<void> {
+        await this._loop._pauseRefresh();
+        this.Pending.Stage = 0;
+    }
+
+    async SetUser(user: SessionUser | null): Promise<void> {
+        this.Session.user = user;
+        await this._claimChanges();
+    }
+
+    async SetPlace(place: SessionPlace | null): Promise<void> {
+        await this._loop._pauseRefresh();
+        this.Pending.DoNotify = place !== null;
+        if (place !== this.Session.place) {
+            const token = await this._store.RecoverToken();
+            if (token) this._store.UpdateToken({ ...token, placeid: place?.objref ?? null });
+        }
+        this.Session.place = place;
+        this.Session.qrcode = null;
+        if (place && !place.objid) this.Pending.Stage = 9;
+        void this._loop._resumeRefresh();
+        if (place) await this.GetLastServed(place);
+    }
+
+    async SetTable(qrcode: SessionTable | null): Promise<void> {
+        await this.ResetStage();
+        this.Pending.DoNotify = qrcode !== null;
+        this.Session.place = null;
+        this.Session.qrcode = qrcode;
+        await this._claimChanges();
+        void this._loop._resumeRefresh();
+    }
+
+    async SetTicket(ticket: { readonly objref: string } | null): Promise<void> {
+        const token = await this._store.RecoverToken();
+        if (token) this._store.UpdateToken({ ...token, orderid: ticket?.objref ?? null });
+    }
+
+    async SetToken(session: string, token: string): Promise<void> {
+        this.Session.token = token;
+        void this._store.SetToken(token);
+        const record = (await this._store.RecoverToken()) ?? { placeid: null, orderid: null };
+        this._store.UpdateToken({ ...record, session });
+    }
+
+    /** True when the version or the restore stamp is new, and the rows kept on the device have been checked. */
+    async SetServerVersion(version: string, restored: string): Promise<boolean> {
+        if (version === this._serverversion && restored === this._serverrestored) return false;
+        await this._store.CheckObsoleteData(version, restored);
+        this._serverversion = version;
+        this._serverrestored = restored;
+        return true;
+    }
+
+    /** Brings this device's invoice counters up to what the server has seen of them. */
+    async GetLastServed(place: SessionPlace | null): Promise<void> {
+        const { serial } = this.Session;
+        if (!place?.objid) return;
+        const params = { place: place.objid, serial };
+        const path = 'device/getticket.php';
+        const answer = await this.DoRequest(path, params, null, true, null, null, null, COUNTERS_LIMIT_MS).catch(
+            () => null,
+        );
+        if (!answer) return;
+        if (answer.errorcode !== ErrorCode.Success)
+            console.error(`[DEVICE TICKET] returned errorcode [${answer.errorcode}]`);
+        else if (answer['last']) this._store.SetLastTicket(place, serial, answer['last']);
+    }
+
+    /**
+     * Takes over the records of a commit. Resolves once they are safe on the device, and with `force` once the server
+     * has answered or could not be reached; false when the records were refused and nothing was taken.
+     */
+    async CommitChanges(changes: readonly ChangeRecord[], force = false): Promise<boolean> {
+        console.log(`[COMMIT] commiting ${changes.length} entries (now = ${force})`);
+        if (!changes.length) return true;
+        const refusal = this.Changeset.Commit(changes);
+        if (refusal) {
+            const { missing, require, message } = refusal;
+            console.error('[COMMIT ERROR]: ', message, missing.relation, require);
+            this._toast.ShowAlert('danger', this._lang.tr(message));
+            return false;
+        }
+        const stored = this.Changeset._WriteSyncChanges();
+        this._loop.Hurry();
+        if (force) await this.ForceRefresh();
+        else void this.Connected.CancelRefresh();
+        await stored;
+        return true;
+    }
+
+    /** Sends the pending changes now and applies the answer; false when the server could not be reached. */
+    ForceRefresh(): Promise<boolean> {
+        return this._loop._ForceRefresh();
+    }
+
+    /** Applies one row: its listeners have done their work when this returns. */
+    DoRefresh(row: UpdateRow): void {
+        this._change.next(row);
+        if (row._uuid && this.Changeset._resolvedobjid(row._uuid)) delete row._uuid;
+    }
+
+    ngOnDestroy(): void {
+        globalThis.window?.removeEventListener('pagehide', this._onUnload);
+        void this._loop._finalizeRefresh();
+        this._loop.OnDestroy();
+        this.Pending.OnDestroy();
+        this._connected?.OnDestroy();
+        this._clock?.OnDestroy();
+    }
+
+    private readonly _request = <T = Answer>(
+        url: string,
+        params?: RequestParams | null,
+        post?: unknown,
+        showtoast?: boolean,
+        timeout?: number,
+    ): Promise<T> => this.DoRequest<T>(url, params, post, showtoast, null, null, null, timeout);
+
+    private readonly _onUnload = (): void => {
+        console.log('** UNLOADING PAGE **');
+        const { session } = this.Session;
+        if (session) navigator.sendBeacon(`${AppConstants.baseURL}model/conn/unload.php`, session);
+    };
+
+    private async _settleDevice(): Promise<string> {
+        const native = await nativeDevice(this._isNative());
+        if (native) this.Session.device = native;
+        console.log('[DEVICE ID]', this.Session.device);
+        const device = await settleDevice(this._store, this._request, native, this.Session.device);
+        this.Session.device = device;
+        console.log('[STORAGE ID]', device);
+        return device;
+    }
+
+    private _claimChanges(): Promise<void> {
+        const { session, user, qrcode } = this.Session;
+        const who = user?.objid ? `USER@${user.objid}` : qrcode?.objid ? `QRCODE@${qrcode.objid}` : null;
+        return this.Changeset.SetOwner({ access: this._access, session, who });
+    }
+
+    private _onStage(): void {
+        console.log(`[INITIALIZE] Loading stage [${this.LoadTarget} - ${this.LoadStage}] items..`);
+        if (this._stageready_notified || !this.IsStageReady) return;
+        this._stageready_notified = true;
+        console.log('[INITIALIZE] Main load stage completed.');
+        this._stageReady.next();
+    }
+
+    private _showFailure(status: number | string): void {
+        if (status === 0) {
+            console.error('[HTTP] status = 0 (you are offline)');
+            return;
+        }
+        const text = this._lang.tr('@http_request_error', [status]);
+        console.error(text);
+        this._toast.ShowAlert('danger', text);
+    }
+
+    private _surroundings() {
+        // eslint-disable-next-line @typescript-eslint/no-this-alias
+        const sync = this;
+        return {
+            get Access() {
+                return sync._access;
+            },
+            get Connected() {
+                return sync.Connected;
+            },
+            Session: this.Session,
+            Pending: this.Pending,
+            Changeset: this.Changeset,
+            Store: this._store,
+            DoRequest: this._request,
+            DropConnection: () => {
+                this._connected?.OnDestroy();
+                this._connected = null;
+            },
+            ShowError: (errorcode: number) =>
+                this._toast.ShowAlert('danger', this._lang.tr(`@service_request_error_${errorcode}`)),
+            ShowRefused: (count: number) =>
+                this._toast.ShowAlert('danger', this._lang.tr('@commit_error_refused', [count])),
+            ShowExpired: () => this._showExpired(),
+        };
+    }
+
+    private async _showExpired(): Promise<void> {
+        const dialog = this._alert.alert({
+            header: this._lang.tr('@user_session_expired_title'),
+            message: this._lang.tr('@user_session_expired_message'),
+            buttons: [{ text: this._lang.tr('@ok'), handler: () => setTimeout(() => void dialog.dismiss(), 100) }],
+        });
+        const closed = dialog.onDidDismiss();
+        await dialog.present();
+        await closed;
+    }
 }

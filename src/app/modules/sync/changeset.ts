@@ -1,0 +1,162 @@
+import type { ChangeRecord, Relation, Requirement, UpdateRow } from '@wire/records';
+import { ChangeRefusal, FindRefusal, SortChanges } from './change-order';
+import { ChangeOwner, StoredChanges } from './stored-changes';
+
+export interface AcceptedAnswer {
+    /** The rows to apply. */
+    readonly rows: UpdateRow[];
+    /** Rows of new objects that have changed again meanwhile: the object takes only its server id from them. */
+    readonly identities: UpdateRow[];
+}
+
+/** Position of the record of the same object, or -1. */
+export function _IndexOfChange({ entrynfo }: ChangeRecord, list: readonly ChangeRecord[]): number {
+    const { table, objid, _uuid } = entrynfo;
+    return list.findIndex(
+        ({ entrynfo: other }) =>
+            other.table === table && ((!!objid && other.objid === objid) || (!!_uuid && other._uuid === _uuid)),
+    );
+}
+
+/**
+ * The local changes on their way to the server: one record for each object, each after the records it requires. What is
+ * being sent stays as it is until its answer has come; records committed meanwhile wait in a list of their own.
+ */
+export class Changeset {
+    private _syncchanges: ChangeRecord[] = [];
+    private _waitchanges: ChangeRecord[] = [];
+    /** From client identifiers to server ids. */
+    private readonly _uuids_done = new Map<string, string>();
+    private _sending = false;
+
+    constructor(private readonly _stored: StoredChanges) {}
+
+    get Changes(): readonly ChangeRecord[] {
+        return this._waitchanges.length ? [...this._syncchanges, ...this._waitchanges] : this._syncchanges;
+    }
+
+    get Length(): number {
+        return this._syncchanges.length + this._waitchanges.length;
+    }
+
+    _resolvedobjid(uuid: string | null | undefined): string | undefined {
+        return uuid ? this._uuids_done.get(uuid) : undefined;
+    }
+
+    /** Takes the records in, or leaves everything as it was and answers why. */
+    Commit(records: readonly ChangeRecord[]): ChangeRefusal | null {
+        const trial = [...(this._sending ? this._waitchanges : this._syncchanges)];
+        for (const record of records) {
+            this._resolve(record);
+            replace(trial, record);
+        }
+        SortChanges(trial);
+        const given = records.filter(record => trial.includes(record));
+        const refusal = FindRefusal(given, trial, relation => this._isKnown(relation));
+        if (refusal) return refusal;
+        if (this._sending) this._waitchanges = trial;
+        else this._syncchanges = trial;
+        return null;
+    }
+
+    /** The body of the next request, which nobody changes until `_resolve_waitchanges` or `_append_waitchanges`. */
+    _resolve_syncchanges(reference: number): readonly ChangeRecord[] {
+        for (const record of this._syncchanges) {
+            record.reference = reference;
+            this._resolve(record);
+        }
+        this._sending = true;
+        return this._syncchanges;
+    }
+
+    /** The server has taken what was sent: what waited meanwhile is next. */
+    _resolve_waitchanges(updates: readonly UpdateRow[]): AcceptedAnswer {
+        for (const { _uuid, objid } of updates) if (_uuid) this._uuids_done.set(_uuid, objid);
+        this._syncchanges = this._waitchanges;
+        this._waitchanges = [];
+        this._sending = false;
+        if (!this._syncchanges.length) return { rows: [...updates], identities: [] };
+
+        const changed = new Set<string>();
+        for (const record of this._syncchanges) {
+            this._resolve(record);
+            const { table, objid, _uuid } = record.entrynfo;
+            if (objid) changed.add(`${table}@${objid}`);
+            if (_uuid) changed.add(`${table}@${_uuid}`);
+        }
+        const isChanged = ({ table, objid, _uuid }: UpdateRow) =>
+            changed.has(`${table}@${objid}`) || (!!_uuid && changed.has(`${table}@${_uuid}`));
+        return {
+            rows: updates.filter(row => !isChanged(row)),
+            identities: updates.filter(row => !!row._uuid && isChanged(row)),
+        };
+    }
+
+    /** The server has not taken what was sent: it stays, joined by what waited meanwhile. */
+    _append_waitchanges(): void {
+        this._sending = false;
+        if (!this._waitchanges.length) return;
+        const all = [...this._syncchanges];
+        for (const record of this._waitchanges) replace(all, record);
+        SortChanges(all);
+        this._syncchanges = all;
+        this._waitchanges = [];
+    }
+
+    /** Says for whom the changes are made. What somebody else left on this device stays there until they are back. */
+    async SetOwner(owner: ChangeOwner): Promise<void> {
+        const own = await this._stored.SetOwner(owner, () => this._leave());
+        if (!own.length) return;
+        const newer = this._sending ? this._waitchanges : this._syncchanges;
+        const all = own.filter(record => _IndexOfChange(record, newer) < 0);
+        all.push(...newer);
+        SortChanges(all);
+        if (this._sending) this._waitchanges = all;
+        else this._syncchanges = all;
+        await this._WriteSyncChanges();
+    }
+
+    /** Answers whether everything that awaits the server is safe on the device. */
+    _WriteSyncChanges(): Promise<boolean> {
+        return this._stored.Write(() => this.Changes);
+    }
+
+    private _leave(): readonly ChangeRecord[] {
+        const left = this.Changes;
+        this._syncchanges = [];
+        this._waitchanges = [];
+        return left;
+    }
+
+    /** The server has the object already, or is being sent it. */
+    private _isKnown({ table, _uuid }: Relation): boolean {
+        if (!_uuid) return false;
+        if (this._uuids_done.has(_uuid)) return true;
+        return this._sending && this._syncchanges.some(({ relation: r }) => r.table === table && r._uuid === _uuid);
+    }
+
+    /** Fills in the server ids that have become known since the record was made. */
+    private _resolve(record: ChangeRecord): void {
+        const { entrynfo } = record;
+        const known = entrynfo.objid ? undefined : this._resolvedobjid(entrynfo._uuid);
+        if (known) {
+            entrynfo.objid = known;
+            entrynfo._actn = 'do_update';
+        }
+        // An object changed again before the server knew it: this record takes the place of the one that inserts it.
+        if (!entrynfo.objid) entrynfo._actn = 'do_insert';
+        this._resolve_waitchange(record);
+    }
+
+    private _resolve_waitchange(entry: Pick<Requirement, 'relation' | 'requires'>): void {
+        const known = entry.relation.objid ? undefined : this._resolvedobjid(entry.relation._uuid);
+        if (known) entry.relation.objid = known;
+        for (const requirement of Object.values(entry.requires ?? {})) this._resolve_waitchange(requirement);
+    }
+}
+
+function replace(list: ChangeRecord[], record: ChangeRecord): void {
+    const at = _IndexOfChange(record, list);
+    if (at >= 0) list.splice(at, 1);
+    list.push(record);
+}

@@ -1,0 +1,120 @@
+import { ErrorCode } from '@wire/errors';
+import { Subject, Subscription } from 'rxjs';
+import type { ClientSession } from './client-session';
+import type { Answer, RequestServer } from './requests';
+import { httpStatus } from './requests';
+
+const CREATE = 'model/conn/create.php';
+const UPDATE = 'model/conn/update.php';
+const DELETE = 'model/conn/delete.php';
+const CANCEL = 'model/conn/cancel.php';
+
+/** From a table's name to the id of the row that this client follows. */
+export type Triggers = Record<string, string>;
+
+/** The connection that the server keeps for this client: what it follows, and the way to end a held request. */
+export class ConnectedServer {
+    readonly OnExpired = new Subject<void>();
+    private readonly _subscription: Subscription;
+    private _connected = false;
+    /** The triggers that the server last accepted, as text. */
+    private _recorded: string | null = null;
+
+    constructor(
+        private readonly _session: ClientSession,
+        private readonly _request: RequestServer,
+        expired: () => void,
+    ) {
+        this._subscription = this.OnExpired.subscribe(expired);
+    }
+
+    get Triggers(): Triggers {
+        const { qrcode, place, user, session } = this._session;
+        if (qrcode?.objid) return { QRCODE: qrcode.objid, ...(qrcode.place?.objid && { PLACE: qrcode.place.objid }) };
+        if (place?.objid) return { PLACE: place.objid, ...(place.user?.objid && { USER: place.user.objid }) };
+        if (user?.objid) return { USER: user.objid };
+        return { SESSION: `${session}` };
+    }
+
+    async CreateConnection(): Promise<boolean> {
+        if (this._connected) return false;
+        this._connected = true;
+        const triggers = this.Triggers;
+        const answer = await this._send(CREATE, undefined, triggers);
+        if (answer?.errorcode === ErrorCode.Success) {
+            this._recorded = JSON.stringify(triggers);
+            console.log(`[CONNECTED] Connected to server (id: ${answer['connection']})`);
+            return true;
+        }
+        // Without an answer nobody knows whether the server has it, and creating it again does no harm.
+        this._connected = false;
+        if (answer) this._refused(answer, 'creating connection');
+        return false;
+    }
+
+    /** Answers whether the server follows what this client follows now. */
+    async UpdateConnection(timestamp: string | number): Promise<boolean> {
+        if (!this._session.session) return false;
+        if (!this._connected) return this.CreateConnection();
+        const triggers = this.Triggers;
+        const text = JSON.stringify(triggers);
+        if (text === this._recorded) return true;
+        const answer = await this._send(UPDATE, { timestamp }, triggers);
+        if (!answer) return false;
+        if (answer.errorcode === ErrorCode.Success) {
+            this._recorded = text;
+            console.log('[CONNECTED] Server configuration updated..');
+            return true;
+        }
+        this._connected = false;
+        this._refused(answer, 'updating service');
+        return false;
+    }
+
+    async DeleteConnection(): Promise<boolean> {
+        if (!this._connected) return false;
+        this._connected = false;
+        const answer = await this._send(DELETE);
+        if (!answer) return false;
+        if (answer.errorcode === ErrorCode.Success) console.log('[CONNECTED] Disconnected from service');
+        else console.error(`[CONNECTED] Error [${answer.errorcode}] deleting connection`);
+        this._recorded = null;
+        const gone = answer.errorcode === ErrorCode.Success || answer.errorcode === ErrorCode.NotAuthorized;
+        this._connected = !gone;
+        return gone;
+    }
+
+    /** Asks the server to answer the held synchronisation request now. */
+    async CancelRefresh(): Promise<boolean> {
+        if (!this._connected) return false;
+        const answer = await this._send(CANCEL);
+        if (!answer) return false;
+        if (answer.errorcode === ErrorCode.Success) return true;
+        console.error(`[CONNECTED] Error [${answer.errorcode}] sending cancelation`);
+        return false;
+    }
+
+    OnDestroy(): void {
+        this._subscription.unsubscribe();
+    }
+
+    private _refused({ errorcode }: Answer, what: string): void {
+        if (errorcode === ErrorCode.NotAuthorized || errorcode === ErrorCode.NotFound) this.OnExpired.next();
+        else console.error(`[CONNECTED] Error [${errorcode}] ${what}`);
+    }
+
+    /** The answer, or null when none came. */
+    private async _send(
+        path: string,
+        params?: Record<string, string | number>,
+        body?: Triggers,
+    ): Promise<Answer | null> {
+        try {
+            return await this._request<Answer>(path, params, body, false);
+        } catch (error) {
+            const status = httpStatus(error);
+            if (status !== 0) console.error(`[REQUEST] Error [${status}] in http request '${path}'`);
+            return null;
+        }
+    }
+}

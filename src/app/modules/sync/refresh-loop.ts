@@ -1,0 +1,314 @@
+import { ErrorCode } from '@wire/errors';
+import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
+import { Subject, Subscription } from 'rxjs';
+import { AppConstants } from '../../app-constants';
+import type { Changeset } from './changeset';
+import type { ClientSession } from './client-session';
+import type { ConnectedServer } from './connected-server';
+import { LoadTarget, RowStore, TargetCache } from './load-target';
+import type { RequestServer } from './requests';
+import { httpStatus } from './requests';
+import type { UpdateQueue } from './update-queue';
+
+const SYNCHRONIZE = 'model/synchronize.php';
+/** The server holds a request for up to 20 seconds. */
+const ANSWER_LIMIT_MS = 30_000;
+const SLOWEST_RETRY_MS = 30_000;
+
+export type LoopStatus = 'RUNNING' | 'STOPPED' | 'EXPIRED';
+
+export interface LoopSurroundings {
+    readonly Access: string | null;
+    readonly Session: ClientSession;
+    readonly Pending: UpdateQueue;
+    readonly Connected: ConnectedServer;
+    readonly Changeset: Changeset;
+    readonly Store: RowStore;
+    readonly DoRequest: RequestServer;
+    /** The server has lost this client's connection. */
+    DropConnection(): void;
+    /** Says an error of the server to the user. */
+    ShowError(errorcode: number): void;
+    ShowRefused(count: number): void;
+    /** Shows that the session has expired, until the user has closed the message. */
+    ShowExpired(): Promise<void>;
+}
+
+/** Keeps one synchronisation request on its way: it uploads the local changes and brings the server's new rows. */
+export class RefreshLoop {
+    readonly OnRefreshCompleted = new Subject<void>();
+    readonly OnReload = new Subject<ChangeRecord>();
+    readonly OnIdentity = new Subject<UpdateRow>();
+    readonly OnExpired = new Subject<void>();
+
+    private _rfrstatus: LoopStatus = 'STOPPED';
+    private _refresh_timeout: ReturnType<typeof setTimeout> | null = null;
+    /** The refresh under way. Whoever needs its end waits for this promise, never for an event. */
+    private _onrefresh: Promise<boolean> | null = null;
+    private _forced: Promise<boolean> | null = null;
+    private _toreset = false;
+    private _timestamp: string | 0 = 0;
+    /** What `_timestamp` belongs to. */
+    private _target = new TargetCache(null, null);
+    /** Counts the pauses: a refresh that has not sent its request by the next one gives up. */
+    private _selection = 0;
+    private _reference = 0;
+    private _serverreference: number | null = null;
+    private _failures = 0;
+    private _replay: Subscription | null = null;
+    private _expired_notified = false;
+
+    constructor(private readonly _sync: LoopSurroundings) {}
+
+    get Status(): LoopStatus {
+        return this._rfrstatus;
+    }
+
+    /** The user is being told that the session has expired. */
+    get IsExpiring(): boolean {
+        return this._expired_notified;
+    }
+
+    /** The server's clock in whole seconds; the device's own until the server has told its time. */
+    get Reference(): number {
+        if (this._serverreference === null) return Math.round(Date.now() / 1000);
+        return this._reference + Math.round((performance.now() - this._serverreference) / 1000);
+    }
+
+    async _initializeRefresh(): Promise<void> {
+        if (this._rfrstatus === 'EXPIRED') this._rfrstatus = 'STOPPED';
+        this._timestamp = 0;
+        console.log('[INITIALIZE] Connected to data service');
+        await this._resumeRefresh();
+    }
+
+    async _resumeRefresh(): Promise<void> {
+        if (this._rfrstatus === 'EXPIRED') return;
+        if (this._rfrstatus === 'RUNNING') {
+            console.warn('[INITIALIZE] Already running!');
+            return;
+        }
+        this._rfrstatus = 'RUNNING';
+        await this._DoRefresh(true);
+        if (this._rfrstatus === 'RUNNING') this._repeatRefresh();
+    }
+
+    _repeatRefresh(): void {
+        if (this._refresh_timeout) clearTimeout(this._refresh_timeout);
+        const pause = Math.min(AppConstants.MainRefresh * 2 ** this._failures, SLOWEST_RETRY_MS);
+        this._refresh_timeout = setTimeout(async () => {
+            if (this._rfrstatus !== 'RUNNING') return;
+            await (this._onrefresh ?? this._DoRefresh());
+            if (this._rfrstatus === 'RUNNING') this._repeatRefresh();
+        }, pause);
+    }
+
+    /** Ends when no refresh is under way any more, so that the selection can change. */
+    async _pauseRefresh(): Promise<void> {
+        if (this._rfrstatus === 'EXPIRED') return;
+        this._rfrstatus = 'STOPPED';
+        this._selection++;
+        await this._CancelOngoing();
+    }
+
+    async _finalizeRefresh(): Promise<void> {
+        const expired = this._rfrstatus === 'EXPIRED';
+        await this._pauseRefresh();
+        if (!expired && this._sync.Session.session) await this._DoRefresh();
+    }
+
+    /** Asks the server to answer the request under way now, and waits for its end. */
+    async _CancelOngoing(): Promise<void> {
+        void this._sync.Connected.CancelRefresh();
+        await this._onrefresh;
+    }
+
+    /**
+     * Sends what is pending now, and applies the answer before it ends; false when the server could not be reached.
+     * All who ask before the request leaves share it.
+     */
+    _ForceRefresh(): Promise<boolean> {
+        this._forced ??= this._forceRefresh();
+        return this._forced;
+    }
+
+    /** New changes are worth a try at once, whatever came of the last ones. */
+    Hurry(): void {
+        if (!this._failures) return;
+        this._failures = 0;
+        if (this._rfrstatus === 'RUNNING' && !this._onrefresh) this._repeatRefresh();
+    }
+
+    /** The rows kept on the device are gone: the next request asks for all. */
+    ForgetTimestamp(): void {
+        this._timestamp = 0;
+        this._target = new TargetCache(null, null);
+    }
+
+    /** One refresh. Always resolves: true when the server has answered and taken the changes. */
+    _DoRefresh(reset = false, synchronous = false): Promise<boolean> {
+        if (reset) this._toreset = true;
+        if (this._onrefresh || !this._sync.Session.session) return Promise.resolve(false);
+        this._onrefresh = this._refresh(synchronous)
+            .catch(error => {
+                console.error('[SYNCHRONIZE]', error);
+                this._sync.Changeset._append_waitchanges();
+                return false;
+            })
+            .finally(() => {
+                this._onrefresh = null;
+            });
+        return this._onrefresh;
+    }
+
+    async _OnSessionExpired(): Promise<void> {
+        if (this._expired_notified || this._rfrstatus === 'EXPIRED') return;
+        this._expired_notified = true;
+        await this._pauseRefresh();
+        this._rfrstatus = 'EXPIRED';
+        await this._sync.ShowExpired();
+        this._expired_notified = false;
+        this.OnExpired.next();
+    }
+
+    OnDestroy(): void {
+        if (this._refresh_timeout) clearTimeout(this._refresh_timeout);
+        this._replay?.unsubscribe();
+    }
+
+    private async _forceRefresh(): Promise<boolean> {
+        while (this._onrefresh) await this._onrefresh;
+        this._forced = null;
+        const selection = this._selection;
+        const done = await this._DoRefresh(false, true);
+        // A change of the selection ended it before its request had left.
+        return done || selection === this._selection ? done : this._ForceRefresh();
+    }
+
+    private async _refresh(synchronous: boolean): Promise<boolean> {
+        const { Session, Connected, Pending } = this._sync;
+        const selection = this._selection;
+        const isFullLoad = this._timestamp === 0;
+        const isConnected = (await Connected.UpdateConnection(this._timestamp)) || isFullLoad;
+        if (selection !== this._selection || !Session.session) return false;
+
+        const target = TargetCache.Of(Session);
+        if (this._toreset) {
+            this._toreset = false;
+            this._timestamp = 0;
+            Pending.Reset();
+            // A venue that the server does not know yet has nothing to load.
+            if (Session.place && !Session.place.objid) Pending.Stage = 9;
+        } else if (!target.Equals(this._target)) {
+            this._timestamp = 0;
+        }
+        this._target = target;
+        if (this._timestamp === 0) await this._CacheLoad(target);
+        if (selection !== this._selection || !isConnected) return false;
+        return this._synchronize(target, synchronous);
+    }
+
+    private async _synchronize(target: TargetCache, synchronous: boolean): Promise<boolean> {
+        const { Session, Changeset, DoRequest, Access } = this._sync;
+        const timestamp = this._timestamp;
+        const params = {
+            access: Access,
+            timestamp,
+            ...(Session.place?.objid && { place: Session.place.objid }),
+            ...(Session.qrcode?.objid && { table: Session.qrcode.objid }),
+        };
+        const body = Changeset._resolve_syncchanges(this.Reference);
+        try {
+            const answer = await DoRequest<SynchronizeAnswer>(SYNCHRONIZE, params, body, false, ANSWER_LIMIT_MS);
+            if (answer.errorcode !== ErrorCode.Success) {
+                Changeset._append_waitchanges();
+                this._refused(answer.errorcode);
+                return false;
+            }
+            await this._accept(answer, target, body.length, synchronous);
+            return true;
+        } catch (error) {
+            Changeset._append_waitchanges();
+            const status = httpStatus(error);
+            if (status === 0) this._failures = 0;
+            else {
+                this._failures++;
+                console.error(`[REQUEST] Error [${status}] in http request '${SYNCHRONIZE}'`);
+            }
+            return false;
+        } finally {
+            this.OnRefreshCompleted.next();
+        }
+    }
+
+    private async _accept(
+        answer: SynchronizeAnswer,
+        target: TargetCache,
+        sent: number,
+        synchronous: boolean,
+    ): Promise<void> {
+        const { Changeset, Pending, Store } = this._sync;
+        const { updates, timestamp, reference, expired, refused } = answer;
+        if (sent) console.log(`[SYNCHRONIZE] Writing [${sent}] entries to server`);
+        else if (updates.length) console.log(`[SYNCHRONIZE] Updating [${updates.length}] entries from server`);
+
+        this._failures = 0;
+        this._reference = reference;
+        this._serverreference = performance.now();
+        const { rows, identities } = Changeset._resolve_waitchanges(updates);
+        if (sent) void Changeset._WriteSyncChanges();
+        if (refused?.length) this._sync.ShowRefused(refused.length);
+        for (const row of identities) this.OnIdentity.next(row);
+
+        const applied = Pending.Concat(rows, synchronous);
+        // After a purge the rows of this answer are no longer the whole: the next request brings all again.
+        if (this._target === target) {
+            const isCached = timestamp !== '0' && !!timestamp;
+            if (isCached) await target.Save(Store, rows, timestamp);
+            this._timestamp = isCached ? timestamp : 0;
+            Pending.LoadAnswered();
+        }
+        if (expired) {
+            console.warn('[SERVICE] Client connection information was lost or expired: Reconnecting');
+            this._sync.DropConnection();
+        }
+        await applied;
+    }
+
+    private _refused(errorcode: number): void {
+        if (errorcode === ErrorCode.NotAuthorized || errorcode === ErrorCode.NotFound) {
+            void this._OnSessionExpired();
+            return;
+        }
+        console.error(`[SERVICE] Error [${errorcode}] in '${SYNCHRONIZE}'`);
+        // Once for each row of failures: the loop tries again, and every try would say the same.
+        if (!this._failures++) this._sync.ShowError(errorcode);
+    }
+
+    private async _CacheLoad(target: TargetCache): Promise<void> {
+        const { Pending, Store } = this._sync;
+        this._armReplay();
+        const selection = this._selection;
+        const cache = await target.Load(Store);
+        if (!cache || selection !== this._selection || this._target !== target) return;
+        const { updates, timestamp } = cache;
+        console.log(`[SYNCHRONIZE] Loaded from (${target.name}) cache [${updates.length}] entries`);
+        this._timestamp = timestamp;
+        console.log(`[SYNCHRONIZE] updates (${target.name}) will be resumed since: ${timestamp}`);
+        Pending.Restore(updates);
+        Pending.LoadAnswered();
+        this.OnRefreshCompleted.next();
+    }
+
+    /** After a full load the changes that the server has not taken yet are put on top of its rows. */
+    private _armReplay(): void {
+        this._replay ??= this._sync.Pending.OnRefreshStage.subscribe(stage => {
+            if (stage <= 6 || LoadTarget(this._sync.Session) === 'SESSION') return;
+            for (const change of this._sync.Changeset.Changes) this.OnReload.next(change);
+            // The rows of old tickets are still to come, and would show the state before the change again.
+            if (stage < 9) return;
+            this._replay?.unsubscribe();
+            this._replay = null;
+        });
+    }
+}

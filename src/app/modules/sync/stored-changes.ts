@@ -1,0 +1,71 @@
+import type { ChangeRecord } from '@wire/records';
+
+/** Whose changes they are: nobody else's login may send them. */
+export interface ChangeOwner {
+    readonly access: string | null;
+    readonly session: string | null;
+    /** The account or the table behind the session, once it is known. */
+    readonly who: string | null;
+}
+
+type StoredChange = ChangeRecord & { owner?: ChangeOwner };
+
+export interface ChangesStore {
+    GetChanges(): Promise<ChangeRecord[] | null>;
+    SetChanges(changes: readonly ChangeRecord[]): Promise<boolean>;
+}
+
+/** The device's copy of the changes that await the server, among them those of others who used this device. */
+export class StoredChanges {
+    private _owner: ChangeOwner = { access: null, session: null, who: null };
+    private _others: StoredChange[] = [];
+    private _loaded: Promise<void> | null = null;
+    private _writing: Promise<boolean> = Promise.resolve(true);
+    private _next: Promise<boolean> | null = null;
+
+    constructor(private readonly _store: ChangesStore) {}
+
+    /**
+     * Answers the stored changes that this owner may send. When somebody else was at work before, `leave` gives up
+     * their changes.
+     */
+    async SetOwner(owner: ChangeOwner, leave: () => readonly ChangeRecord[]): Promise<readonly ChangeRecord[]> {
+        await this._load();
+        if (owner.session !== this._owner.session) this._others.push(...this._signed(leave()));
+        this._owner = owner;
+        const own = this._others.filter(change => this._isOwn(change));
+        this._others = this._others.filter(change => !this._isOwn(change));
+        return own.map(({ owner: _, ...change }) => change);
+    }
+
+    /** Writes the newest state. A write that waits for the one before it serves everybody who asks meanwhile. */
+    Write(changes: () => readonly ChangeRecord[]): Promise<boolean> {
+        this._next ??= this._writing.then(async () => {
+            await this._load();
+            this._next = null;
+            const all = [...this._others, ...this._signed(changes())];
+            this._writing = this._store.SetChanges(all).catch(() => false);
+            return this._writing;
+        });
+        return this._next;
+    }
+
+    private _load(): Promise<void> {
+        return (this._loaded ??= this._store.GetChanges().then(changes => {
+            if (!changes?.length) return;
+            console.log(`[STORAGE] Found ${changes.length} changes from previous sessions`);
+            this._others = changes;
+        }));
+    }
+
+    private _signed(changes: readonly ChangeRecord[]): StoredChange[] {
+        const owner = this._owner;
+        return changes.map(change => ({ ...change, owner }));
+    }
+
+    private _isOwn({ owner }: StoredChange): boolean {
+        const { access, session, who } = this._owner;
+        if (!owner) return true;
+        return owner.session === session || (who !== null && owner.who === who && owner.access === access);
+    }
+}
