@@ -1,5 +1,6 @@
 import { NgModule } from '@angular/core';
 import { Route, RouterModule, Routes } from '@angular/router';
+import { developmentRoutes } from './pages/development-routes';
 
 /** Addresses of earlier deployments, which served the application under this path. */
 const PREFIX = 'zbo-webapp';
@@ -52,6 +53,7 @@ export const routes: Routes = [
         path: 'on-payment',
         loadChildren: () => import('./pages/on-payment/on-payment-page.module').then(m => m.OnPaymentPageModule),
     },
+    ...developmentRoutes,
 ];
 
 @NgModule({ imports: [RouterModule.forRoot(routes)], exports: [RouterModule] })

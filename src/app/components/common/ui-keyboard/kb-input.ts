@@ -1,0 +1,147 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    Input,
+    OnChanges,
+    OnInit,
+    SimpleChanges,
+    booleanAttribute,
+    signal,
+} from '@angular/core';
+import { NG_VALUE_ACCESSOR } from '@angular/forms';
+import { UiKioskInput } from '../ui-kiosk/ui-kiosk-input';
+import {
+    FieldValue,
+    amountLabel,
+    amountOfCents,
+    centsText,
+    editedCents,
+    editedNumber,
+    isEmptyValue,
+    numberOfText,
+    withPoint,
+} from './entry-text';
+import { KbField } from './kb-field';
+import { KbNative } from './kb-native';
+
+const MODES: Record<string, string> = { number: 'decimal', email: 'email' };
+
+/** The bare single-line field under every form field. A price field is a cash register: the digits typed are cents. */
+@Component({
+    selector: 'kb-input',
+    imports: [KbNative, UiKioskInput],
+    templateUrl: './kb-input.html',
+    styleUrl: './kb-input.css',
+    providers: [
+        { provide: NG_VALUE_ACCESSOR, useExisting: KbInput, multi: true },
+        { provide: KbField, useExisting: KbInput },
+    ],
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class KbInput extends KbField implements OnChanges, OnInit {
+    @Input() type = '';
+    /** Lets a number begin with a minus. */
+    @Input({ transform: booleanAttribute }) signed = false;
+
+    /** The cents typed so far; null while they follow from the value. */
+    private readonly _cents = signal<string | null>(null);
+    /** The text of a number being typed, where it is not yet its value, such as a lone minus. */
+    private readonly _typing = signal<string | null>(null);
+
+    get priced(): boolean {
+        return this.type === 'price';
+    }
+
+    get Price(): string {
+        return amountLabel(this._held());
+    }
+
+    get mode(): string | null {
+        return this.signed ? null : (MODES[this.type] ?? null);
+    }
+
+    get text(): string {
+        if (!this.priced) return this._typing() ?? String(this._held() ?? '');
+        // The leading zero gives Backspace something to remove, so that every keyboard reports it.
+        return (this.onScreen() ? '' : '0') + this._digits;
+    }
+
+    ngOnChanges({ given }: SimpleChanges): void {
+        if (given && !given.firstChange && this.Load(this.given, true)) this._TellSoon();
+    }
+
+    ngOnInit(): void {
+        if (this.given !== undefined) this._held.set(this.given);
+        if (!this.priced && this.type !== 'number') return;
+        const value = this._held();
+        if (isEmptyValue(value)) this._held.set(null);
+        else if (typeof value === 'string' && value.includes(',')) {
+            this._held.set(withPoint(value));
+            this._TellSoon();
+        }
+    }
+
+    /** Types one key of an on-screen pad: a digit, "Backspace" and, in a number, "," or ".". */
+    OnKeyPress(key: string): void {
+        if (this.readonly || this.isDisabled || !/^(\d|[,.]|Backspace)$/.test(key)) return;
+        const typed = (text: string) => (key === 'Backspace' ? text.slice(0, -1) : text + key);
+        if (this.type === 'number') this._EditNumber(typed(this.text));
+        else if (this.priced && !/[,.]/.test(key)) this._SetCents(typed(this._digits));
+    }
+
+    /** The digits of a price have no caret of their own. */
+    protected ToEnd(native: HTMLInputElement): void {
+        native.setSelectionRange(native.value.length, native.value.length);
+    }
+
+    protected OnKey(event: KeyboardEvent): void {
+        if (/^(Arrow|Home|End|Page)/.test(event.key)) event.preventDefault();
+    }
+
+    /** A pasted amount is the amount that it reads, not a row of cents. */
+    protected OnPaste(event: ClipboardEvent): void {
+        event.preventDefault();
+        const text = withPoint((event.clipboardData?.getData('text') ?? '').replace(/[\s€]/g, ''));
+        if (this.readonly || this.isDisabled || !/^\d{1,9}(\.\d{1,2})?$/.test(text)) return;
+        this._cents.set(null);
+        this._Set(String(Number(text)));
+    }
+
+    protected _Loaded(continued: boolean): void {
+        this._typing.set(null);
+        this._cents.set(continued ? null : '');
+    }
+
+    protected _Edit(text: string): void {
+        if (this.priced) this._EditPrice(text);
+        else if (this.type === 'number') this._EditNumber(text);
+        else if (text !== this.text) this._Set(text);
+    }
+
+    private get _digits(): string {
+        return (this._cents() ?? centsText(this._held())).replace('-', '');
+    }
+
+    private _EditPrice(text: string): void {
+        const digits = text.replace(/\D/g, '');
+        if (text === '' && this.onScreen()) {
+            this._cents.set('');
+            this._Set(null);
+        } else if (digits !== this.text) this._SetCents(digits);
+    }
+
+    private _SetCents(digits: string): void {
+        const cents = editedCents(this._cents() ?? centsText(this._held()), digits);
+        if (cents === null) return;
+        this._cents.set(cents);
+        this._Set(amountOfCents(cents));
+    }
+
+    private _EditNumber(text: string): void {
+        const number = editedNumber(text, this.signed || this.text.startsWith('-'));
+        if (number === null) return;
+        this._typing.set(number);
+        const value: FieldValue = numberOfText(number);
+        this._Set(value === '' && this.onScreen() ? null : value);
+    }
+}
