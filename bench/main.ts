@@ -1,0 +1,15 @@
+// Measures what people wait for: npm run bench [-- --json] [NAME..]
+import { firstVisitBytes } from './first-visit-bytes';
+import type { Bench } from './measure';
+
+const BENCHES: Record<string, Bench> = { 'first-visit-bytes': firstVisitBytes };
+
+const asked = process.argv.slice(2).filter(argument => !argument.startsWith('--'));
+const json = process.argv.includes('--json');
+
+for (const [name, bench] of Object.entries(BENCHES)) {
+    if (asked.length && !asked.includes(name)) continue;
+    const { value, unit, floor, ratio } = await bench();
+    if (json) console.log(JSON.stringify({ name, value, unit, floor, ratio }));
+    else console.log(`${name}: ${value} ${unit}, floor ${floor}, ratio ${ratio}`);
+}

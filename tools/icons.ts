@@ -1,0 +1,25 @@
+// Draws the favicon and the icons of the installed application from the logo, which is a full square: a platform may
+// cut any shape out of it.
+import { mkdir, readFile } from 'node:fs/promises';
+import { chromium } from 'playwright-core';
+import { chromiumPath } from '../e2e/support/chromium';
+
+const SIZES = [72, 96, 128, 144, 152, 192, 384, 512];
+const ASSETS = 'public/assets/';
+
+const logo = await readFile(`${ASSETS}images/logo-icon.svg`, 'utf8');
+const browser = await chromium.launch({ executablePath: chromiumPath() });
+const page = await browser.newPage();
+
+async function draw(size: number, path: string, corners = '0'): Promise<void> {
+    const style = `body{margin:0}svg{display:block;width:100vw;height:100vh;border-radius:${corners}}`;
+    await page.setViewportSize({ width: size, height: size });
+    await page.setContent(`<style>${style}</style>${logo}`);
+    await page.screenshot({ path: ASSETS + path, omitBackground: true });
+}
+
+await mkdir(`${ASSETS}icon`, { recursive: true });
+await mkdir(`${ASSETS}icons`, { recursive: true });
+await draw(64, 'icon/favicon.png', '22%');
+for (const size of SIZES) await draw(size, `icons/icon-${size}x${size}.png`);
+await browser.close();

@@ -1,0 +1,19 @@
+// Runs one of the tools written in TypeScript: node tools/run.mjs tools/pictures.ts [ARGUMENTS]
+import { build } from 'esbuild';
+import { basename, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+
+const [, , source] = process.argv;
+const outfile = resolve('dist/tools', basename(source, '.ts') + '.js');
+await build({
+    entryPoints: [source],
+    outfile,
+    bundle: true,
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    packages: 'external',
+    logLevel: 'warning',
+});
+process.argv.splice(1, 2, outfile);
+await import(pathToFileURL(outfile).href);
