@@ -2,10 +2,25 @@ import fastifyStatic from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import { existsSync } from 'node:fs';
 
+/** A file whose name changes with its content. */
+const NAMED_BY_CONTENT = /-[A-Z0-9]{8}\.\w+(\.br|\.gz)?$/;
+const YEAR = 365 * 24 * 60 * 60;
+
 /** The application's pages; an address that names no file opens the application, whose router knows it. */
 export async function serveApplication(app: FastifyInstance, root: string): Promise<void> {
     if (!existsSync(root)) return;
-    await app.register(fastifyStatic, { root, wildcard: true });
+    await app.register(fastifyStatic, {
+        root,
+        wildcard: true,
+        // The build lays compressed twins beside the files.
+        preCompressed: true,
+        cacheControl: false,
+        setHeaders(answer, path) {
+            const lasting = NAMED_BY_CONTENT.test(path);
+            answer.setHeader('cache-control', lasting ? `public, max-age=${YEAR}, immutable` : 'no-cache');
+            answer.setHeader('vary', [answer.getHeader('vary'), 'accept-encoding'].filter(Boolean).join(', '));
+        },
+    });
     app.setNotFoundHandler((request, reply) => {
         const path = request.url.split('?')[0];
         if (path.startsWith('/zbo-server/') || /\.\w+$/.test(path)) return reply.code(404).send();
