@@ -1,0 +1,92 @@
+import { HOUR, localTime, MINUTE, onDayOf } from './local-time';
+import type { Moment } from './menu';
+import type { Orders } from './orders';
+import { giveAway, priceOrder } from './pricing';
+import type { Random } from './random';
+import type { DemoRows } from './rows';
+import { LONGEST_STAY, stay, type Ending, type Plan } from './tickets';
+import type { Device, Table, Venue } from './venue';
+
+/** Each moment of the day with its hours and its share of the orders. */
+const DAY_PLAN: readonly { moment: Moment; from: number; until: number; share: number }[] = [
+    { moment: 'b', from: 8, until: 11.5, share: 24 },
+    { moment: 'a', from: 12, until: 14, share: 18 },
+    { moment: 'l', from: 14, until: 15.75, share: 18 },
+    { moment: 't', from: 16.5, until: 19.5, share: 12 },
+    { moment: 'd', from: 20, until: 23, share: 28 },
+];
+
+/** How busy the days of the week are, Monday first. */
+const WEEK = [7, 8, 9, 10, 14, 16, 12];
+
+const ALONE: Device = { session: 0, series: 'S00000000' };
+
+/** Invents the orders of the past days, as many as asked for, spread as a bar has them. */
+export function pastOrders(
+    rows: DemoRows,
+    random: Random,
+    venue: Venue,
+    orders: Orders,
+    days: readonly number[],
+    count: number,
+    now: number,
+): Plan[] {
+    const weight = (day: number): number => WEEK[localTime(day).weekday];
+    // Today is not over yet: its evening has not happened.
+    const latest = now - LONGEST_STAY - HOUR;
+    const plans: Plan[] = [];
+    while (plans.length < count) {
+        const day = random.weighted(days, weight);
+        const { moment, from, until } = random.weighted(DAY_PLAN, ({ share }) => share);
+        const at = onDayOf(day, Math.round((from + random.next() * (until - from)) * HOUR));
+        if (at < latest) plans.push(pastOrder(rows, random, venue, orders, moment, at, now));
+    }
+    return plans;
+}
+
+function pastOrder(
+    rows: DemoRows,
+    random: Random,
+    venue: Venue,
+    orders: Orders,
+    moment: Moment,
+    at: number,
+    now: number,
+): Plan {
+    const table = random.chance(moment === 'l' || moment === 'd' ? 0.85 : 0.45) ? random.pick(venue.tables) : null;
+    const people = table ? random.weighted([1, 2, 3, 4], size => [3, 6, 2, 1][size - 1]) : 1;
+    const lines = orders.order(moment, people);
+    const time = localTime(at);
+    const { offers } = venue.catalogue;
+    const priced = priceOrder(lines, offers, time);
+    const bill = random.chance(0.015) ? giveAway(priced) : priced;
+    const isGuest = table !== null && random.chance(0.08);
+    const device = isGuest ? writeGuest(rows, table, at) : random.pick(venue.devices);
+    const leaves = at + stay(random, table);
+    const hasMore = table !== null && bill === priced && lines.length > 2 && random.chance(0.1);
+    const total = hasMore ? priceOrder(lines.slice(0, -1), offers, time).total : 0;
+    const firstRound = hasMore ? { total, moreAt: at + 10 * MINUTE } : null;
+    const plan = { at, table, device, bill, firstRound, client: null, account: null, settledFor: null };
+    const account = !isGuest && random.chance(0.03) ? (random.pick(venue.accounts) ?? null) : null;
+    if (account) {
+        const ending = onAccount(at, leaves, now);
+        return { ...plan, account: account.id, settledFor: ending.kind === 'paid' ? account.client : null, ending };
+    }
+    if (random.chance(0.012)) return { ...plan, firstRound: null, ending: { kind: 'cancelled', at: at + 3 * MINUTE } };
+    const client = !isGuest && bill.total > 2000 && random.chance(0.2) ? (random.pick(venue.clients) ?? null) : null;
+    const canCard = bill.total >= 1000;
+    const by = isGuest && venue.takesPayPal ? 'PAYPAL' : canCard && random.chance(0.6) ? 'PAYCARD' : 'PAYCASH';
+    return { ...plan, client, ending: { kind: 'paid', at: leaves, by } };
+}
+
+/** Accounts were last settled a week ago; what came later is still owed. */
+function onAccount(at: number, leaves: number, now: number): Ending {
+    const settled = onDayOf(now - 7 * 24 * HOUR, 11 * HOUR);
+    return leaves < settled ? { kind: 'paid', at: settled, by: 'PAYCARD' } : { kind: 'charged', at: leaves };
+}
+
+/** Somebody who scanned the code of a table. All guests share one series. */
+export function writeGuest(rows: DemoRows, table: Table, at: number, status = 'DE'): Device {
+    const session = rows.add('SESSION', at, { status, deviceid: `guest-${table.number}-${at}`, qrcode: table.id });
+    return { ...ALONE, session };
+}

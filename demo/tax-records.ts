@@ -1,0 +1,53 @@
+import { MINUTE } from './local-time';
+import type { Random } from './random';
+import type { DemoRow, DemoRows } from './rows';
+import type { Venue } from './venue';
+
+/** The checksum of TicketBAI identifiers: CRC-8 with the polynomial 0x07, as three digits. */
+export function checksum(text: string): string {
+    let crc = 0;
+    for (const byte of new TextEncoder().encode(text)) {
+        crc ^= byte;
+        for (let bit = 0; bit < 8; bit++) crc = crc & 0x80 ? ((crc << 1) ^ 0x07) & 0xff : crc << 1;
+    }
+    return String(crc).padStart(3, '0');
+}
+
+const BASE64 = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
+
+/** What the tax service answered to the records of a ticket, long ago: all accepted. */
+export function writeReport(rows: DemoRows, random: Random, venue: Venue, ticket: number): void {
+    const changes = rows.tables.TICKETCHANGE.filter(change => change.ticket === ticket && change.reason !== 'T');
+    if (venue.reportsTo.includes('BAI')) for (const change of changes) writeDocument(rows, random, venue.taxid, change);
+    if (venue.reportsTo.includes('SII')) writeSubmission(rows, changes);
+}
+
+function writeDocument(rows: DemoRows, random: Random, taxid: string, change: DemoRow): void {
+    const at = timeOf(change);
+    const sign = Array.from({ length: 100 }, () => random.pick([...BASE64])).join('');
+    const [year, month, day] = change.created.slice(0, 10).split('-');
+    const start = `TBAI-${taxid}-${day}${month}${year.slice(2)}-${sign.slice(0, 13)}-`;
+    const id = start + checksum(start);
+    const link = `https://tbai.example/qr/?id=${encodeURIComponent(id)}&s=${change.series}&nf=${change.invoice}&i=${change.total}`;
+    const isCancellation = change.reason === 'C';
+    const known = isCancellation ? {} : { id, qr: `${link}&cr=${checksum(link)}` };
+    const answered = at + MINUTE;
+    const valid = new Date(answered).toISOString().slice(0, 19).replace('T', ' ');
+    rows.add('TICKETBAI', at, { tckchg: change.objid, ...known, sign, valid }, answered);
+}
+
+/** The record of a submission stands before the ticket's first record, so that it never counts as the newest. */
+function writeSubmission(rows: DemoRows, changes: readonly DemoRow[]): void {
+    const first = changes[0];
+    const at = timeOf(first);
+    const { objid: _objid, created: _created, updated: _updated, ...values } = first;
+    const tckchg = rows.add('TICKETCHANGE', at, { ...values, reason: 'T', prev: null });
+    first.prev = tckchg;
+    const sent = at + MINUTE;
+    const valid = new Date(sent).toISOString().slice(0, 19).replace('T', ' ');
+    rows.add('TICKETSII', sent, { tckchg, region: 'ES', sent, valid });
+}
+
+function timeOf(row: DemoRow): number {
+    return Date.parse(row.created.replace(' ', 'T') + 'Z');
+}
