@@ -1,5 +1,8 @@
 /** Server times are texts in UTC, "YYYY-MM-DD hh:mm:ss". */
 
+/** What is older than a long shift counts as past. */
+export const RECENT_MS = 8 * 60 * 60 * 1000;
+
 export function toServerTime(time: Date | number): string {
     return new Date(time).toISOString().slice(0, 19).replace('T', ' ');
 }

@@ -1,3 +1,4 @@
+import { RECENT_MS } from '@wire/time';
 import { environment } from '../environments/environment';
 
 /** Where the phone's web view serves the packaged pages. */
@@ -69,7 +70,7 @@ export class AppConstants {
     static readonly TaxRate2 = 10;
     static readonly TaxRate3 = 21;
     static readonly defaultTaxRate = AppConstants.TaxRate2;
-    static readonly recentMs = 8 * 60 * 60 * 1000;
+    static readonly recentMs = RECENT_MS;
     static readonly InvoiceMaxPrice = 3000;
     static readonly defaultPrintWidth = 58;
     static readonly defaultPrintFont = 12;

@@ -42,6 +42,7 @@ interface PlaceReference {
 }
 
 const LOGIN = 'zbo-stored-logindata';
+const LOGOUT = 'zbo-stored-logout';
 const CHANGES = 'zbo-stored-syncdata';
 const DEVICE = 'zbo-stored-deviceuuid-v2';
 const CAMPAIGN = 'zbo-logger-campaignkey';
@@ -89,6 +90,16 @@ export class storeService {
 
     DelStoredLogin(): Promise<void> {
         return this._values._DelStorage(LOGIN);
+    }
+
+    /** The session that a logout without a network has left open on the server. */
+    GetPendingLogout(): string | null {
+        return this._small.getItem(LOGOUT);
+    }
+
+    SetPendingLogout(session: string | null): void {
+        if (session) this._setSmall(LOGOUT, session);
+        else this._small.removeItem(LOGOUT);
     }
 
     /** Answers whether the list is stored; most callers need not wait. */

@@ -235,6 +235,8 @@ export class syncService implements OnDestroy {
     /** Pauses the loop until a venue or a table is set, and forgets the rows that wait. */
     async ResetStage(): Promise<void> {
         await this._loop._pauseRefresh();
+        // What came with the session is little, and no later answer of this run would bring it again.
+        if (this.LoadTarget === 'SESSION') this.Pending.ApplyAll();
         this.Pending.Stage = 0;
     }
 

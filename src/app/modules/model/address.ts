@@ -12,7 +12,10 @@ export interface AddressData {
 
 export class AddressData extends DataObject {
     static {
-        describe(this, 'ADDRESS', { missing: { latitude: 0, longitude: 0, accuracy: 0, timezone: 'UTC' } });
+        describe(this, 'ADDRESS', {
+            missing: { latitude: 0, longitude: 0, accuracy: 0, timezone: 'UTC' },
+            initial: { latitude: null, longitude: null, accuracy: null, timezone: null },
+        });
     }
 }
 

@@ -1,26 +1,68 @@
+import { RECENT_MS } from '@wire/time';
 import { DataObject, describe } from './data-object';
+import { PriceParts, priceParts } from './price-parts';
 import type { QrCode } from './qr-code';
 import type { Session } from './session';
 import type { Ticket } from './ticket';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
+export type AskReason = 'PAYCASH' | 'PAYCARD' | 'REFUND';
+
 export interface AskWaiterData {
     status: string | null;
     session: Session | null;
     qrcode: QrCode | null;
-    reason: string | null;
+    /** None: the guest only calls. */
+    reason: AskReason | null;
     amount: number | null;
     ticket: Ticket | null;
 }
 
 export class AskWaiterData extends DataObject {
     static {
-        describe(this, 'ASKWAITER');
+        describe(this, 'ASKWAITER', { missing: { amount: 0 }, initial: { amount: null }, parent: 'qrcode' });
     }
 }
 
+/** What a table wants of the staff. */
 export class AskWaiter extends AskWaiterData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('ASKWAITER', objid, data, options);
+    }
+
+    override get updated(): Date | null {
+        return super.updated ?? this.created;
+    }
+
+    override get ticket(): Ticket | null {
+        return this.GetChild('ticket') as Ticket | null;
+    }
+
+    /** Moves the request to the ticket's table. */
+    override set ticket(ticket: Ticket) {
+        if (this.SetChild('ticket', ticket)) this.FieldChanged('ticket');
+        this.qrcode = ticket.qrcode;
+    }
+
+    get IsValid(): boolean {
+        if (!this.status || this.status === 'DE') return false;
+        const ticket = this.ticket as (Ticket & { IsValid?: boolean; IsPaid?: boolean }) | null;
+        if (!ticket) return true;
+        if (ticket.IsValid === false) return false;
+        return !(ticket.IsPaid && (this.reason === 'PAYCASH' || this.reason === 'PAYCARD'));
+    }
+
+    get IsRecent(): boolean {
+        return (this.created?.getTime() ?? 0) > Date.now() - RECENT_MS;
+    }
+
+    /** Whether the guest of this session sees the request, and may cancel it. */
+    InSession(session: Session): boolean {
+        if (!this.IsValid || !this.IsRecent) return false;
+        return this.session === session || (this.reason === 'REFUND' && this.qrcode === session.qrcode);
+    }
+
+    get Amount(): PriceParts {
+        return priceParts(this.amount);
     }
 }

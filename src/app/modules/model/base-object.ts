@@ -28,8 +28,8 @@ export abstract class BaseObject {
     protected _isSent = false;
     protected _isLoaded = false;
     protected _isCatalog = false;
-    protected readonly _isVolatile: boolean;
-    protected readonly _options: ModelOptions;
+    protected _isVolatile: boolean;
+    protected _options: ModelOptions;
     private _identifier: string | null = null;
     private _updated: Subject<void> | null = null;
 
@@ -162,6 +162,9 @@ export abstract class BaseObject {
         this.data.PushChange(changes);
         return this.data.CommitChanges(force);
     }
+
+    /** The record is on its way to the server, and safe on this device until it is there. */
+    OnAccepted(): void {}
 
     /** The record could not be handed on: the object holds its changes again, as before the commit. */
     OnRefused(record: ChangeRecord): void {

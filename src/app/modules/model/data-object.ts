@@ -1,9 +1,10 @@
+import type { ChangeRecord } from '@wire/records';
 import { fromServerTime } from '@wire/time';
 import { TABLES, type TableName } from '@wire/tables';
 import { Observable, Subject, Subscription, firstValueFrom, take } from 'rxjs';
 import type { BaseObject, Dependency } from './base-object';
 import { RelatedObject } from './related-object';
-import { Photo, Schema, SchemaOptions, buildSchema, listHolding } from './schema';
+import { Photo, PlainField, Schema, SchemaOptions, buildSchema, listHolding } from './schema';
 import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
 
 export type ModelClass<T extends DataObject = DataObject> = new (
@@ -88,6 +89,8 @@ export abstract class DataObject extends RelatedObject {
     private _record: Values | null = null;
     /** Fields changed here since the last change record; they win over a row that is applied meanwhile. */
     private _changed: Set<string> | null = null;
+    /** Fields in a change record that has not been handed on yet; they win as well. */
+    private _taken: Set<string> | null = null;
     /** A row that came while local changes were pending; applied when they are dropped. */
     private _refused: Row | null = null;
     private _copyof: DataObject | null = null;
@@ -218,7 +221,18 @@ export abstract class DataObject extends RelatedObject {
     }
 
     protected _ChangesTaken(): void {
-        this._changed = null;
+        this._taken = this._changed;
+        this._changed = this._refused = null;
+    }
+
+    override OnAccepted(): void {
+        this._taken = null;
+    }
+
+    override OnRefused(record: ChangeRecord): void {
+        super.OnRefused(record);
+        for (const name of this._taken ?? []) (this._changed ??= new Set()).add(name);
+        this._taken = null;
     }
 
     protected async _PrepareChange(): Promise<void> {
@@ -238,27 +252,29 @@ export abstract class DataObject extends RelatedObject {
         this._inCommit = false;
         if (!this._CanUpdate) {
             this._refused = row;
-            this._TakeIdentity(row);
+            this.TakeIdentity(row);
             return false;
         }
         if (this._row && !('updated' in row) && this._equal(this._row, row)) return false;
+        this._refused = null;
         this._OnUpdate(row);
         this._isLoaded = true;
         this._toInsert = false;
-        this._TakeIdentity(row);
+        this.TakeIdentity(row);
         this.UpRefresh();
         return true;
     }
 
     /** Takes a row's fields, references and lists. */
     protected _OnUpdate(row: Row): void {
-        const kept = this._changed && this._record ? this._record : null;
+        const kept = this._record;
         this._row = row;
         this._record = null;
-        if (kept) for (const name of this._changed!) this.Record[name] = kept[name];
+        if (kept && (this._changed || this._taken))
+            for (const name in kept) if (this._IsLocal(name)) this.Record[name] = kept[name];
         if (row.created) this._created = undefined;
         for (const { name, wire, table } of this._schema.references) {
-            if (this._changed?.has(name)) continue;
+            if (this._IsLocal(name)) continue;
             const objid = row[wire] as string | null | undefined;
             const held = this._references[name];
             if (held ? held.objid === objid : !objid) continue;
@@ -272,24 +288,42 @@ export abstract class DataObject extends RelatedObject {
         }
     }
 
-    /** Shows a change that an earlier run left unsent: only the fields that its record holds. */
-    Restore(entry: Row): void {
-        const values: Values = {};
+    /** Shows a change that the server does not have yet: what its record holds, except where something newer stands. */
+    Restore({ entrynfo, requires }: ChangeRecord): void {
         for (const { name, wire, type, Read } of this._schema.plain) {
-            if (!(wire in entry)) continue;
-            if (type !== 'photo') values[name] = Read(entry[wire], this.data);
-            else {
-                const photo = entry[wire] as Photo | null;
-                values[name] = { ...(Read(photo?.url, this.data) as Photo), b64: photo?.b64 ?? null };
-            }
+            if (!(wire in entrynfo) || this._IsLocal(name)) continue;
+            const value = entrynfo[wire];
+            this.patchValue(
+                this.Record,
+                name,
+                type === 'photo' ? this._RestorePhoto(value, Read) : Read(value, this.data),
+            );
         }
-        this._PatchRecord(values);
-        this._isSent = true;
-        this._toInsert = this._toUpdate = false;
-        this._inCommit = true;
-        this._changed = null;
+        for (const { name, wire, table } of this._schema.references) {
+            if (!(wire in entrynfo) || this._IsLocal(name)) continue;
+            const requirement = requires?.[wire];
+            const { objid, _uuid } = requirement?.relation ?? { objid: entrynfo[wire] as string | null };
+            const known = this.data.storage.GetByRef(table, objid, _uuid);
+            this.SetChild(name, known ?? (objid ? this._Placeholder(table, objid) : null));
+            if (known && requirement?.intofrom?.to) known.AddChild(requirement.intofrom.to, this);
+        }
+        this._isLoaded = this._inCommit = true;
+        if (!this.objid) this._isSent = true;
+        if (this._isSent) this._toInsert = false;
         this.DoRefresh(this.table);
+        this.UpRefresh();
         this._EmitUpdated();
+    }
+
+    /** A new picture travels with its content, which the server has not stored yet. */
+    private _RestorePhoto(value: unknown, Read: PlainField['Read']): Photo {
+        const { url = null, b64 = null } = (value ?? {}) as Partial<Photo>;
+        return b64 ? { url: `data:image/png;base64,${b64}`, b64 } : (Read(url, this.data) as Photo);
+    }
+
+    /** The field holds a value of this device that no server row may replace. */
+    private _IsLocal(name: string): boolean {
+        return (this._changed?.has(name) || this._taken?.has(name)) ?? false;
     }
 
     /** Fills a volatile object from a row. */
@@ -320,7 +354,8 @@ export abstract class DataObject extends RelatedObject {
         }
     }
 
-    private _TakeIdentity(row: Row): void {
+    /** Takes no more of a row than the server's id. */
+    TakeIdentity(row: Row): void {
         if (!this.objid && row.objid) {
             this.OnResolve(row.objid);
             this.DoRefresh(this.table);

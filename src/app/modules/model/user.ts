@@ -16,19 +16,23 @@ export interface UserData {
     lang: string | null;
     license: boolean;
     readonly places: readonly Place[];
-    readonly waiter: readonly Waiter[];
+    readonly waiters: readonly Waiter[];
     readonly address: readonly UserAddress[];
     readonly session: readonly Session[];
 }
 
 export class UserData extends DataObject {
     static {
-        describe(this, 'USER');
+        describe(this, 'USER', { names: { waiter: 'waiters' } });
     }
 }
 
 export class User extends UserData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('USER', objid, data, options);
+    }
+
+    get fullname(): string {
+        return [this.firstname, this.lastname].filter(Boolean).join(' ');
     }
 }

@@ -241,6 +241,12 @@ export class UpdateQueue {
         this._sync.Clock.ClockEnable(CLOCK_SOURCE, true);
     }
 
+    /** Applies what waits at once. */
+    ApplyAll(): void {
+        while (this._urgent.Length) this.Dequeue(this._urgent.Take()!);
+        while (this._pending.Length) this._applyNext();
+    }
+
     private _completed(): void {
         const done = this._urgentDone;
         this._urgentDone = [];

@@ -1,0 +1,15 @@
+/** An amount as it is shown: "12,50" as "12" and "50". */
+export interface PriceParts {
+    readonly Str: string;
+    readonly Int: string;
+    readonly Dec: string;
+    readonly Neg: boolean;
+}
+
+export function priceParts(amount: number | null | undefined): PriceParts {
+    // To cents first: 0.7 + 0.1 is a little less than 0.8. The addition lifts what stands just below half a cent.
+    const cents = Math.round(Math.abs(amount ?? 0) * 100 + 1e-7);
+    const Int = String(Math.floor(cents / 100));
+    const Dec = String(cents % 100).padStart(2, '0');
+    return { Str: `${Int},${Dec}`, Int, Dec, Neg: cents > 0 && (amount ?? 0) < 0 };
+}
