@@ -1,0 +1,95 @@
+import { inject } from '@angular/core';
+import { LastInvoice, SeriesLetter, storeService } from '../store-service';
+import type { dataService } from '../data-service';
+import { syncService } from '../sync-service';
+import type { ServiceRequests } from './service-requests';
+
+interface Reference {
+    readonly objid: string | null;
+}
+
+/** What a new ticket gets from the server before its first commit. */
+export interface NewTicket {
+    readonly objid: string;
+    readonly orderno: string | null;
+    readonly series: string | null;
+    readonly invceno: string | null;
+}
+
+/** A change of a ticket that the tax office has to know of. */
+export interface FiscalChange {
+    readonly reason: string | null;
+    readonly created: Date | null;
+    readonly series: string | null;
+    readonly invoice: string | null;
+    readonly ticketbai?: { readonly sign: string | null } | null;
+}
+
+const NEW_TICKET = 'device/newticket.php';
+const SERVED = 'device/getticket.php';
+const PREVIOUS = 'device/prvticket.php';
+
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+/**
+ * Numbers tickets and invoices. Staff devices count by themselves, and so go on while the network is down; guests and
+ * delivery customers, who all share one series, ask the server.
+ */
+export class Numbering {
+    private readonly _store = inject(storeService);
+    private readonly _sync = inject(syncService);
+
+    constructor(
+        private readonly _data: dataService,
+        private readonly _requests: ServiceRequests,
+    ) {}
+
+    async CreateTicket(ticket: { place: Reference | null; invoice: Reference | null }): Promise<NewTicket | null> {
+        const { serial } = this._data;
+        const params = { serial, place: ticket.place?.objid ?? 0, invoice: ticket.invoice?.objid ?? 0 };
+        const answer = await this._requests.AskOrTell(NEW_TICKET, params);
+        const created = (answer?.['ticket'] as NewTicket | undefined) ?? null;
+        if (created?.invceno && ticket.place?.objid) this._raise(ticket.place, serial, created.invceno);
+        return created;
+    }
+
+    /** The next number of a series, which counts as used from now on; null when there is none to be had. */
+    async NextInvoice(type: SeriesLetter): Promise<string | null> {
+        const { place, serial } = this._data;
+        if (this._isStaff) {
+            if (place?.objid) return this._store.GetLastTicket(place, serial, type);
+            console.error('[DEVICE TICKET] No invoice number without a venue that the server knows');
+            return null;
+        }
+        const answer = await this._requests.AskOrTell(SERVED, { serial, place: place?.objid });
+        const last = answer?.['last'] as Partial<Record<SeriesLetter, string>> | undefined;
+        return last?.[type] ?? null;
+    }
+
+    /** The invoice issued last in this series, to which the next fiscal document is chained. */
+    async GetLastInvoice(): Promise<LastInvoice | null> {
+        const { place, serial } = this._data;
+        if (this._isStaff) return place?.objid ? this._store.GetLastTicket(place, serial) : null;
+        const answer = await this._requests.AskOrTell(PREVIOUS, { serial, place: place?.objid });
+        return (answer?.['ticket'] as LastInvoice | undefined) ?? null;
+    }
+
+    SetLastInvoice({ reason, created, series, invoice, ticketbai }: FiscalChange): void {
+        const { place, serial } = this._data;
+        if (reason === 'C' || !place?.objid || !series || !invoice) return;
+        const time = created ?? new Date();
+        const day = [twoDigits(time.getDate()), twoDigits(time.getMonth() + 1), time.getFullYear()].join('-');
+        const last: LastInvoice = { created: day, series, invoice, tbai: ticketbai?.sign ?? null };
+        this._store.SetLastTicket(place, serial, { last });
+    }
+
+    private get _isStaff(): boolean {
+        return this._sync.Access === 'LOGIN';
+    }
+
+    /** A number that the server gave out must not be given again by this device once the network is gone. */
+    private _raise(place: Reference, serial: string, invceno: string): void {
+        const [letter, count] = [invceno.charAt(0), Number(invceno.slice(1))];
+        if ('TRAF'.includes(letter) && count) this._store.SetLastTicket(place, serial, { [letter]: count });
+    }
+}

@@ -1,0 +1,36 @@
+import { inject } from '@angular/core';
+import { ErrorCode } from '@wire/errors';
+import { languageService } from '../common/language-service';
+import { toastService } from '../common/toast-service';
+import { Answer, RequestParams, syncService } from '../sync-service';
+import { httpStatus } from '../sync/requests';
+
+/** Requests whose failures end here, as a line in the log and, for a refusal, a message to the user. */
+export class ServiceRequests {
+    private readonly _sync = inject(syncService);
+    private readonly _lang = inject(languageService);
+    private readonly _toast = inject(toastService);
+
+    /** The answer, whatever its code, or null when none came. */
+    async Ask(path: string, params?: RequestParams | null, post?: unknown): Promise<Answer | null> {
+        try {
+            return await this._sync.DoRequest(path, params, post);
+        } catch (error) {
+            this.LogFailure(path, error);
+            return null;
+        }
+    }
+
+    /** The answer of a success. A refusal is shown. */
+    async AskOrTell(path: string, params?: RequestParams | null, post?: unknown): Promise<Answer | null> {
+        const answer = await this.Ask(path, params, post);
+        if (!answer || answer.errorcode === ErrorCode.Success) return answer;
+        console.error(`[SERVICE] Error [${answer.errorcode}] in '${path}'`);
+        this._toast.ShowAlert('danger', this._lang.tr(`@service_request_error_${answer.errorcode}`));
+        return null;
+    }
+
+    LogFailure(path: string, error: unknown): void {
+        console.error(`[REQUEST] Error [${httpStatus(error)}] in http request '${path}'`);
+    }
+}
