@@ -5,6 +5,7 @@ import type { TableName } from '@wire/tables';
 import { Observable, Subscription } from 'rxjs';
 import { AppConstants } from '../app-constants';
 import { platformService } from './common/platform-service';
+import type { Catalog } from './data/catalog';
 import { Commits, Transaction } from './data/commits';
 import { readPicture } from './data/files';
 import { Login } from './data/login';
@@ -79,6 +80,10 @@ export class dataService implements ModelSurroundings, OnDestroy {
 
     get ticket(): Ticket | null {
         return this._control.ticket;
+    }
+
+    get catalog(): Catalog {
+        return this._control.catalog;
     }
 
     Start(session: string, access: AccessMode): Promise<boolean> {

@@ -181,8 +181,6 @@ export class SessionControl {
     /** Tells those who follow the user's venues that the user is there. */
     private async _announce(user: User): Promise<void> {
         const records = user.waiters.filter(({ status }) => status === 'PA' || status === 'AC');
-        await this._data.InTransaction(transaction => records.forEach(record => transaction.ForceCommit(record)));
-        // The loop rests until a venue is chosen, and what is shown until then may come from the device's cache.
-        await this._sync.ForceRefresh();
+        await this._data.InTransaction(transaction => records.forEach(record => transaction.ForceCommit(record)), true);
     }
 }

@@ -25,4 +25,9 @@ export class ProductOption extends ProductOptionData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PRODUCTOPT', objid, data, options);
     }
+
+    /** The item of the shared catalogue; no server row carries it. */
+    override get ctgref(): string | null {
+        return (this.Record['ctgref'] as string | undefined) ?? null;
+    }
 }

@@ -125,6 +125,17 @@ export abstract class RelatedObject extends BaseObject {
         this.data.storage.Replace(this._self, uuid);
     }
 
+    /** A volatile object becomes an ordinary one: it will be sent, and those that it holds know of it. */
+    protected _JoinModel(): void {
+        if (!this._isVolatile) return;
+        this._isVolatile = false;
+        this._options = {};
+        for (const [field, held] of Object.entries(this._references)) if (held) this._Hold(held, field);
+        for (const [field, list] of Object.entries(this._lists)) {
+            for (const member of list.members) this._Hold(member, field);
+        }
+    }
+
     private _Hold(child: DataObject, field: string): void {
         if (!this._isVolatile) child._holdings.push({ from: this._self, field });
     }

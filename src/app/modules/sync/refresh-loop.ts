@@ -128,7 +128,8 @@ export class RefreshLoop {
      * All who ask before the request leaves share it.
      */
     _ForceRefresh(): Promise<boolean> {
-        this._forced ??= this._forceRefresh();
+        // Not in this step: it would clear `_forced` before that is set.
+        this._forced ??= Promise.resolve().then(() => this._forceRefresh());
         return this._forced;
     }
 
