@@ -8,9 +8,13 @@
 import type { ErrorCode } from '@wire/errors';
 import type { Accounts } from './accounts/accounts';
 import type { Sessions } from './accounts/sessions';
+import type { Maintenance } from './maintenance';
 import type { Caller, Role } from './rights/caller';
 import type { Site } from './site';
+import type { Numbers } from './store/numbers';
 import type { Store } from './store/store';
+import type { Connections } from './sync/connections';
+import type { Updates } from './sync/updates';
 
 /** A request that ends with an error code. Everything else that is thrown is a fault of the server's own. */
 export class Refusal extends Error {
@@ -40,6 +44,10 @@ export interface Services {
     readonly site: Site;
     readonly sessions: Sessions;
     readonly accounts: Accounts;
+    readonly numbers: Numbers;
+    readonly connections: Connections;
+    readonly updates: Updates;
+    readonly maintenance: Maintenance;
 }
 
 /** What a handler gets to know of its request. */
@@ -50,6 +58,8 @@ export interface Call extends Services {
     readonly json: () => unknown;
     /** The body as it came. */
     readonly raw: Buffer;
+    /** The file that the address names, where the path of the request ends in `:name`. */
+    readonly name: string;
     /** The address that asks, for limits. */
     readonly from: string;
     readonly caller: Caller | null;

@@ -32,6 +32,7 @@ function callOf(request: FastifyRequest, services: Services): Call {
         ...services,
         query,
         raw,
+        name: (request.params as { name?: string }).name ?? '',
         from: request.ip,
         caller: services.sessions.identify(query.session),
         json: () => readBody(raw),

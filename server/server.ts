@@ -9,12 +9,16 @@ import { serveApplication } from './application';
 import { answer } from './dispatch';
 import { fillWithDemo } from './fill';
 import { DataFolder } from './folder';
+import { Maintenance } from './maintenance';
 import { allowOrigins } from './origins';
 import { requests } from './requests';
 import type { Settings } from './settings';
 import { Site } from './site';
 import { Logins } from './store/logins';
+import { Numbers } from './store/numbers';
 import { Store } from './store/store';
+import { Connections } from './sync/connections';
+import { Updates } from './sync/updates';
 
 export interface Server {
     /** The address of the application, with a slash at its end. */
@@ -28,7 +32,12 @@ export async function startServer(settings: Settings): Promise<Server> {
     const store = new Store(join(settings.dataDir, 'zentabo.sqlite'));
     const sessions = new Sessions(store, new Logins(store));
     const accounts = new Accounts(store, site, sessions);
-    const services: Services = { store, site, sessions, accounts };
+    const connections = new Connections(store);
+    const updates = new Updates(store, sessions);
+    const maintenance = new Maintenance(store);
+    const numbers = new Numbers(store);
+    const services: Services = { store, site, sessions, accounts, numbers, connections, updates, maintenance };
+    sessions.onEnd(session => connections.close(session));
     await fillWithDemo(services);
 
     const app = fastify({ bodyLimit: 32 * 1024 * 1024, forceCloseConnections: 'idle' });
@@ -41,6 +50,8 @@ export async function startServer(settings: Settings): Promise<Server> {
     return {
         url: site.url,
         async close() {
+            connections.stop();
+            await maintenance.stop();
             await app.close();
             sessions.close();
             store.close();

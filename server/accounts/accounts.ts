@@ -1,7 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import { Refusal } from '../answer';
 import type { Site } from '../site';
-import type { Letter, Logins } from '../store/logins';
+import type { Logins } from '../store/logins';
 import type { Row, Store } from '../store/store';
 import { Limit } from './limits';
 import { letters } from './letters';
@@ -15,6 +15,8 @@ const LINK_DAYS = 7;
 export class Accounts {
     /** A password's code has only 32 bits, so nobody may try many. */
     readonly attempts = new Limit(20, 15 * 60);
+    /** All wrong codes from one address, whatever the name. */
+    readonly guesses = new Limit(300, 15 * 60);
     readonly mails = new Limit(5, 60 * 60);
 
     constructor(
@@ -86,6 +88,15 @@ export class Accounts {
         if (this._store.get('USER', user)?.status === 'PA') this._send(user, 'activate', 'activate');
     }
 
+    /** Sends the mail again that opens an account which has not been used yet. */
+    async resend(email: string): Promise<void> {
+        const account = this._logins.account(email);
+        if (!account || this._store.get('USER', account.user)?.status !== 'PA') return;
+        // Nobody but the invited person may know the password, so the mail needs a new one.
+        if (account.mailed || !account.password) await this.sendPassword(account.user, 'invited');
+        else this.sendActivation(account.user);
+    }
+
     sendRecovery(email: string): void {
         const account = this._logins.account(email);
         if (account) this._send(account.user, 'recover', 'password');
@@ -105,7 +116,7 @@ export class Accounts {
     }
 
     /** Does what the link of a mail stands for; null when it is used up or out of date. */
-    async redeem(secret: string): Promise<{ letter: Letter; user: Row } | null> {
+    async redeem(secret: string): Promise<{ kind: string; lang: string } | null> {
         const letter = this._logins.redeem(secret);
         const user = letter && this._store.get('USER', letter.user);
         if (!letter || !user) return null;
@@ -121,7 +132,7 @@ export class Accounts {
                 this._store.update('USER', user.objid, { email: letter.email });
             });
         }
-        return { letter, user };
+        return { kind: letter.kind, lang: user.lang === 'EN' ? 'EN' : 'ES' };
     }
 
     private _send(
@@ -134,7 +145,7 @@ export class Accounts {
         const row = this._store.get('USER', user);
         if (!row) return;
         const secret = link && this._logins.write({ kind: link, user, email }, LINK_DAYS);
-        const address = secret && `${this._site.root}login/confirm?value=${secret}`;
+        const address = secret && `${this._site.root}login/confirm?for=${link}&value=${secret}`;
         const [subject, body] = letters[text][row.lang === 'EN' ? 'EN' : 'ES'];
         this._site.mail(email ?? (row.email as string), subject, body.replace('{password}', password), address);
     }

@@ -31,6 +31,12 @@ export class Limit {
         this.count(name);
     }
 
+    /** Counts an attempt, and says whether it still counts. */
+    allows(name: string): boolean {
+        this.count(name);
+        return this._counts.get(name)!.count <= this._most;
+    }
+
     forget(name: string): void {
         this._counts.delete(name);
     }

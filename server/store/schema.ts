@@ -22,6 +22,9 @@ const MIGRATIONS = [
      CREATE TABLE device (calc TEXT PRIMARY KEY, uuid TEXT NOT NULL) WITHOUT ROWID;
      CREATE TABLE number (venue INTEGER, series TEXT, letter TEXT, last INTEGER NOT NULL, PRIMARY KEY (venue, series, letter))
          WITHOUT ROWID;
+     CREATE TABLE last_change (venue INTEGER, series TEXT, change INTEGER NOT NULL, PRIMARY KEY (venue, series)) WITHOUT ROWID;
+     CREATE TABLE alias (tbl TEXT, uuid TEXT, objid INTEGER NOT NULL, PRIMARY KEY (tbl, uuid)) WITHOUT ROWID;
+     CREATE TABLE guest_order (ticket INTEGER PRIMARY KEY);
      CREATE TABLE order_number (venue INTEGER, day TEXT, last INTEGER NOT NULL, PRIMARY KEY (venue, day)) WITHOUT ROWID;`,
 ];
 
@@ -57,7 +60,8 @@ function alignTable(db: Database, table: TableName): void {
     db.exec(`CREATE UNIQUE INDEX IF NOT EXISTS "${table}_uuid" ON "${table}" (uuid) WHERE uuid IS NOT NULL`);
     db.exec(`CREATE INDEX IF NOT EXISTS "${table}_venue" ON "${table}" (venue, stamp)`);
     db.exec(`CREATE INDEX IF NOT EXISTS "${table}_root" ON "${table}" (root) WHERE root IS NOT NULL`);
-    for (const { by } of LISTED_BY.get(table)!) {
+    const searched = table === 'TICKET' ? ['session', 'paidon'] : [];
+    for (const by of [...LISTED_BY.get(table)!.map(({ by }) => by), ...searched]) {
         db.exec(`CREATE INDEX IF NOT EXISTS "${table}_${by}" ON "${table}" ("${by}")`);
     }
 }

@@ -21,7 +21,7 @@ export type Values = Readonly<Record<string, unknown>>;
 export interface Origin {
     /** The client's own identifier: it makes a repeated insert known. */
     uuid?: string | null;
-    /** The id of the USER row that made the row. */
+    /** The id of the SESSION row that made the row. */
     maker?: string | null;
     objid?: string;
 }
@@ -89,7 +89,14 @@ export class Store {
 
     byUuid(table: TableName, uuid: string): Row | null {
         const json = this.sql(`SELECT json FROM "${table}" WHERE uuid = ?`).pluck().get(uuid);
-        return json ? (JSON.parse(json as string) as Row) : null;
+        if (json) return JSON.parse(json as string) as Row;
+        const other = this.sql(`SELECT objid FROM alias WHERE tbl = ? AND uuid = ?`).pluck().get(table, uuid);
+        return other ? this.get(table, String(other)) : null;
+    }
+
+    /** Lets a client's own identifier mean a row that somebody else has made. */
+    alias(table: TableName, uuid: string, objid: string): void {
+        this.sql(`INSERT OR REPLACE INTO alias VALUES (?, ?, ?)`).run(table, uuid, Number(objid));
     }
 
     /** The rows whose fields have these values, oldest id first; a list means one of its values. */
@@ -116,6 +123,12 @@ export class Store {
     /** The venue that a row belongs to, or null. */
     venueOf(table: TableName, objid: string): string | null {
         const venue = this._hidden(table, objid)?.venue;
+        return venue ? String(venue) : null;
+    }
+
+    /** The venue that a new row with these values would belong to. */
+    venueFor(table: TableName, values: Readonly<Record<string, string | null>>): string | null {
+        const { venue } = this._placeOf(table, { ...values, objid: '0' } as unknown as Row);
         return venue ? String(venue) : null;
     }
 
@@ -147,6 +160,11 @@ export class Store {
             for (const listener of this._listeners) listener(change);
         }
         return result;
+    }
+
+    /** Undoes what `work` has written when it throws, and nothing else of the request. */
+    attempt<T>(work: () => T): T {
+        return this.db.transaction(work)();
     }
 
     /** Tells of every committed change; the result ends that. */
@@ -181,7 +199,7 @@ export class Store {
             for (const { table, objid, values } of rows) known.set(table + objid, this._create(table, objid, values));
             const places = new Map<Row, Place>();
             const placeOf = (row: Row): Place => {
-                const by = HOME[row.table];
+                const by = homeOf(row.table, row);
                 const above = by && known.get(TABLES[row.table].fields[by].to! + (row[by] as string));
                 let place = places.get(row);
                 if (place) return place;
@@ -260,8 +278,8 @@ export class Store {
             created: time,
             updated: time,
         };
-        for (const [name, { origin }] of Object.entries(TABLES[table].fields)) {
-            if (name !== 'created' && origin !== 'sent') row[name] = null;
+        for (const [name, field] of Object.entries(TABLES[table].fields)) {
+            if (name !== 'created' && field.origin !== 'sent') row[name] = toText(field, null);
         }
         if (!LONG_LISTS.has(table)) for (const list of Object.keys(TABLES[table].lists)) row[list] = [];
         this._fill(row, values);
@@ -290,10 +308,9 @@ export class Store {
 
     private _placeOf(table: TableName, row: Row): Place {
         if (table === 'PLACE') return { venue: Number(row.objid), root: null };
-        const by = HOME[table];
-        const to = by && TABLES[table].fields[by].to;
-        const id = by && row[by];
-        if (!to || !id) return { venue: null, root: null };
+        const by = homeOf(table, row);
+        if (!by) return { venue: null, root: null };
+        const [to, id] = [TABLES[table].fields[by].to!, row[by]];
         if (to === 'PLACE') return { venue: Number(id), root: null };
         const above = this._hidden(to, id as string);
         return { venue: above?.venue ?? null, root: to === 'TICKET' ? Number(id) : (above?.root ?? null) };
@@ -316,19 +333,23 @@ export class Store {
             ? `INSERT INTO "${row.table}" (${all.join()}, objid) VALUES (${all.map(() => '?').join()}, ?)`
             : `UPDATE "${row.table}" SET ${all.map(name => `${name} = ?`).join()} WHERE objid = ?`;
         this.sql(sql).run(...bound, Number(row.objid));
-        const number = row.table === 'TICKET' ? row.invceno : row.invoice;
-        if (hidden.venue && row.series && number)
-            this._noteNumber(hidden.venue, row.series as string, number as string);
+        if (hidden.venue && row.series) this._noteNumber(hidden.venue, row);
         if (hidden.venue) this._venues.add(String(hidden.venue));
         else this._shared = true;
     }
 
-    /** Keeps the highest number of each series, from which devices go on counting. */
-    private _noteNumber(venue: number, series: string, number: string): void {
-        const [, letter, digits] = /^([TRAF])(\d{1,15})$/.exec(number) ?? [];
+    /** Keeps the highest number and the last tax record of each series, from which devices go on. */
+    private _noteNumber(venue: number, row: Row): void {
+        const series = row.series as string;
+        if (row.table === 'TICKETCHANGE' && row.reason !== 'C' && row.reason !== 'T') {
+            const sql = `INSERT INTO last_change VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET change = max(change, excluded.change)`;
+            this.sql(sql).run(venue, series, Number(row.objid));
+        }
+        const number = (row.table === 'TICKET' ? row.invceno : row.invoice) as string | null;
+        const [, letter, digits] = /^([TRAF])(\d{1,15})$/.exec(number ?? '') ?? [];
         if (!letter) return;
-        const raise = `INSERT INTO number VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`;
-        this.sql(raise).run(venue, series, letter, Number(digits));
+        const sql = `INSERT INTO number VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`;
+        this.sql(sql).run(venue, series, letter, Number(digits));
     }
 
     /** Brings the lists of the parents up to date. A child joins a device's list only with its parent's row. */
@@ -342,6 +363,18 @@ export class Store {
         }
     }
 
+    /** Makes the lists of a row anew from the rows that name it. */
+    relist(table: TableName, objid: string): void {
+        this.write(() => {
+            const lists = Object.entries(TABLES[table].lists).map(([name, { table: child, by }]) => {
+                const sql = `SELECT CAST(objid AS TEXT) FROM "${child}" WHERE "${by}" = ? ORDER BY objid`;
+                return [name, this.sql(sql).pluck().all(Number(objid)) as string[]];
+            });
+            const row = { ...this.get(table, objid)!, ...Object.fromEntries(lists) } as Row;
+            this._save(this._renewed(row), { ...this._hidden(table, objid)!, stamp: this._stamp }, false);
+        });
+    }
+
     private _relist(parent: TableName, objid: string, list: string, change: (ids: string[]) => string[]): void {
         if (LONG_LISTS.has(parent)) return this.touch(parent, objid);
         const row = this.get(parent, objid);
@@ -352,12 +385,14 @@ export class Store {
 
     private _moveFamily(table: TableName, objid: string, root: number | null): void {
         for (const child of TICKET_FAMILY) {
-            const by = HOME[child]!;
+            const [by] = HOME[child]!;
             if (TABLES[child].fields[by].to !== table) continue;
             const sql = `UPDATE "${child}" SET root = ?, stamp = ? WHERE "${by}" = ?`;
             this.sql(sql).run(root, this._stamp, Number(objid));
         }
     }
 }
+
+const homeOf = (table: TableName, row: Row): string | undefined => HOME[table]?.find(by => by && row[by]);
 
 const now = (): number => Math.floor(Date.now() / 1000);

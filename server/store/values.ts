@@ -8,7 +8,8 @@ const TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/;
 
 /** Any form in which a client writes a value, turned into the one form that rows have: text, or null for none. */
 export function toText(field: FieldInfo, value: unknown): string | null {
-    if (value === null || value === undefined) return null;
+    // Some flags read as set for everything but "0", so none is ever left empty.
+    if (value === null || value === undefined) return field.type === 'flag' ? '0' : null;
     if (field.type === 'text' || field.type === 'photo')
         return typeof value === 'object' ? JSON.stringify(value) : String(value);
     if (typeof value === 'object') throw new BadValue(`no ${field.type}`);

@@ -1,0 +1,38 @@
+import { createHash } from 'node:crypto';
+import { existsSync, writeFileSync } from 'node:fs';
+import { isFileName, type DataFolder } from './folder';
+
+/** The kinds of files that people may upload, by how their bytes begin. What a name or a sender claims counts nothing. */
+const KINDS: readonly [extension: string, type: string, begins: RegExp][] = [
+    ['png', 'image/png', /^\x89PNG\r\n\x1a\n/],
+    ['jpg', 'image/jpeg', /^\xff\xd8\xff/],
+    ['gif', 'image/gif', /^GIF8[79]a/],
+    ['webp', 'image/webp', /^RIFF[^]{4}WEBP/],
+    ['pdf', 'application/pdf', /^%PDF-/],
+    ['pem', 'application/x-pem-file', /^[^]{0,2000}?-----BEGIN [A-Z ]+-----/],
+];
+
+export function typeOf(name: string): string | null {
+    return KINDS.find(([extension]) => name.endsWith(`.${extension}`))?.[1] ?? null;
+}
+
+/**
+ * Stores an upload, and returns its name, or null when it is no file of a known kind. The name comes from the content:
+ * nobody can guess it without having the file, and a repeated upload takes no further room.
+ */
+export function storeUpload(folder: DataFolder, base64: string): string | null {
+    const content = Buffer.from(base64.replace(/^data:[^,]*,/, ''), 'base64');
+    const start = content.subarray(0, 4096).toString('latin1');
+    const kind = KINDS.find(([, , begins]) => begins.test(start));
+    if (!kind) return null;
+    const name = `${createHash('sha256').update(content).digest('hex').slice(0, 40)}.${kind[0]}`;
+    const path = folder.path('upload', name);
+    if (!existsSync(path)) writeFileSync(path, content, { mode: 0o600 });
+    return name;
+}
+
+/** The bare name in an address of a stored file, or null. */
+export function storedName(address: unknown): string | null {
+    const name = typeof address === 'string' ? address.split('/').pop()! : '';
+    return isFileName(name) ? name : null;
+}

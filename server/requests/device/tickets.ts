@@ -1,0 +1,54 @@
+import { ErrorCode } from '@wire/errors';
+import { fromServerTime } from '@wire/time';
+import { Refusal, type Handler, type PlaceCall } from '../../answer';
+import { isStaff } from '../../rights/caller';
+import { GUEST_SERIES, written, type Letter } from '../../store/numbers';
+import { localTime, zoneOf } from '../../zone';
+
+const LETTERS: readonly Letter[] = ['T', 'R', 'A', 'F'];
+
+function seriesOf({ query, role }: PlaceCall): string {
+    if (!isStaff(role)) return GUEST_SERIES;
+    if (!/^\w{1,32}$/.test(query.serial ?? '')) throw new Refusal(ErrorCode.InvalidParameters);
+    return `S${query.serial}`;
+}
+
+/** The last tax record of a device, which its next document names. */
+function lastRecord({ numbers, store, place }: PlaceCall, series: string): object | null {
+    const change = numbers.lastChange(place, series);
+    if (!change) return null;
+    const [date] = localTime(fromServerTime(change.created)!, zoneOf(store, place)).split(' ');
+    const [document] = store.find('TICKETBAI', { tckchg: change.objid });
+    return {
+        created: date.split('-').reverse().join('-'),
+        series: change.series,
+        invoice: change.invoice,
+        tbai: document?.sign ?? null,
+    };
+}
+
+/** Staff get the last numbers of their device and count on from them; others get the next number ready to use. */
+export const getTicket: Handler<PlaceCall> = call => {
+    const series = seriesOf(call);
+    const last = call.numbers.last(call.place, series);
+    const ready = LETTERS.map(letter => [letter, written(letter, (last[letter] ?? 0) + 1)]);
+    const counters = isStaff(call.role) ? last : Object.fromEntries(ready);
+    return { last: { ...counters, last: lastRecord(call, series) } };
+};
+
+export const previousTicket: Handler<PlaceCall> = call => ({ ticket: lastRecord(call, seriesOf(call)) });
+
+/**
+ * Reserves a ticket. It stays hidden until its first commit. Staff number their tickets themselves, for they must be
+ * able to go on without a network, and a number that has been signed cannot change.
+ */
+export const newTicket: Handler<PlaceCall> = ({ query, caller, place, role, store, numbers }) =>
+    store.write(() => {
+        const orderno = numbers.order(place, localTime(Date.now(), zoneOf(store, place)).slice(0, 10));
+        const isInvoice = !['0', undefined].includes(query.invoice);
+        const invceno = isStaff(role) ? null : numbers.take(place, GUEST_SERIES, isInvoice ? 'F' : 'T');
+        const series = invceno && GUEST_SERIES;
+        const values = { status: 'PA', place, session: caller.session, orderno, series, invceno };
+        const { objid } = store.insert('TICKET', values, { maker: caller.session });
+        return { ticket: { objid, orderno, series, invceno } };
+    });

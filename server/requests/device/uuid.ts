@@ -1,0 +1,22 @@
+import { ErrorCode } from '@wire/errors';
+import { randomUUID } from 'node:crypto';
+import { Refusal, type Handler } from '../../answer';
+import { text } from '../../input';
+
+/** Browsers of one kind calculate the same identifier; shared, it would give two tills one series of invoices. */
+const isShared = (device: string): boolean => device.startsWith('BROWSER');
+
+export const getUuid: Handler = ({ query, numbers }) => {
+    const device = text(query.device, 200);
+    if (isShared(device)) return { uuid: randomUUID() };
+    const uuid = numbers.device(device);
+    if (!uuid) throw new Refusal(ErrorCode.NotFound);
+    return { uuid };
+};
+
+/** Keeps what a phone calls itself. The first identifier stays, so nobody can rename another's phone. */
+export const setUuid: Handler = ({ query, numbers }) => {
+    const [device, uuid] = [text(query.calc, 200), text(query.uuid, 200)];
+    if (!isShared(device)) numbers.keepDevice(device, uuid);
+    return {};
+};

@@ -1,0 +1,24 @@
+import { toBuffer } from 'qrcode';
+import { Raw, type Handler } from '../answer';
+import { typeOf } from '../files';
+
+const missing = new Raw('text/plain', '', 404);
+
+/** An upload. Its name is its protection, and its content never changes. */
+export const upload: Handler = ({ name, site }) => {
+    const type = typeOf(name);
+    const content = type && site.folder.read('upload', name);
+    if (!type || !content) return missing;
+    const headers = { 'cache-control': 'private, max-age=31536000, immutable', 'content-security-policy': 'sandbox' };
+    return new Raw(type, content, 200, headers);
+};
+
+/** The picture that guests scan at a table. */
+export const qrcode: Handler = async ({ name, site, store }) => {
+    const [, id] = /^qr_(\d{1,15})_code\.png$/.exec(name) ?? [];
+    const table = store.get('QRCODE', id);
+    if (!table || table.status === 'DE') return missing;
+    const link = site.page('qr-access', { validQR: table.authorization as string, table: table.objid });
+    const picture = await toBuffer(link, { type: 'png', width: 480, margin: 2, errorCorrectionLevel: 'M' });
+    return new Raw('image/png', picture, 200, { 'cache-control': 'private, max-age=3600' });
+};

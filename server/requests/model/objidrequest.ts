@@ -1,0 +1,30 @@
+import { ErrorCode } from '@wire/errors';
+import { isTableName } from '@wire/tables';
+import { Refusal, type Handler, type SessionCall } from '../../answer';
+import { id } from '../../input';
+import { marksReader, readerOf } from '../../rights/reading';
+import type { Reader } from '../../store/views';
+
+/** One row, with the rights of whatever the device follows. Devices ask for sessions in order to see who is online. */
+export const objidrequest: Handler<SessionCall> = ({ query, caller, store, sessions, updates, connections }) => {
+    const { table } = query;
+    const objid = id(query.objid);
+    if (!isTableName(table)) throw new Refusal(ErrorCode.InvalidParameters);
+    if (table === 'SESSION' && objid === caller.session) return { info: updates.ownSession(caller) };
+
+    const followed = connections.find(caller.session)?.covered?.target;
+    const place = store.venueOf(table, objid) ?? followed?.place ?? null;
+    const readers: (Reader | null)[] = [readerOf(caller, { place: null, table: null }, store)];
+    if (caller.qrcode) readers.push(readerOf(caller, { place: null, table: caller.qrcode }, store));
+    else if (place)
+        readers.push(
+            table === 'SESSION' ? marksReader(caller, place) : readerOf(caller, { place, table: null }, store),
+        );
+    for (const reader of readers) {
+        const row = reader && updates.views.one(reader, table, objid);
+        if (!row) continue;
+        const updated = table === 'SESSION' ? (sessions.lastUse(objid) ?? row.updated) : row.updated;
+        return { info: { ...updates.shown(reader, row), updated } };
+    }
+    throw new Refusal(ErrorCode.NotFound);
+};

@@ -1,0 +1,84 @@
+import { ErrorCode } from '@wire/errors';
+import { fromServerTime, toServerTime } from '@wire/time';
+import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
+import { readerOf, type Target } from '../../rights/reading';
+import type { Reader } from '../../store/views';
+import { applyChanges, type Applied } from '../../sync/apply';
+
+/** Takes the changes of a device and answers with everything that has changed for it, or waits until something has. */
+export const synchronize: Handler<SessionCall> = async call => {
+    const { caller, query, connections, store, updates } = call;
+    if (query.access !== undefined) caller.access = query.access;
+    const target: Target = { place: query.place ?? null, table: query.table ?? null };
+    readerFor(call, target);
+    const records = call.json() ?? [];
+    if (!Array.isArray(records)) throw new Refusal(ErrorCode.InvalidParameters);
+    const applied = applyChanges(records, caller, call);
+    for (const task of applied.after) later(task);
+
+    const connection = connections.find(caller.session);
+    connection?.release();
+    const since = startOf(call, target);
+    const { deadline } = connections;
+    for (;;) {
+        const reader = readerFor(call, target);
+        const until = store.answered();
+        const rows = withEchoes(call, reader, updates.since(reader, caller, since), applied);
+        const idle = connection && since > 0 && records.length === 0 && rows.length === 0;
+        if (idle && (await connection.changed(reader.place, deadline))) continue;
+        connection?.answered(target, until);
+        return answer(rows, until, connection === null, applied);
+    }
+};
+
+/** The rights are asked anew whenever something has changed, for they may have ended while the request waited. */
+function readerFor({ sessions, caller, store }: SessionCall, target: Target): Reader {
+    const reader = sessions.identify(caller.key) && readerOf(caller, target, store);
+    if (!reader) throw new Refusal(ErrorCode.NotAuthorized);
+    return reader;
+}
+
+/** The stamp from which on the device needs rows; 0 for all of them. */
+function startOf({ query, store, connections, caller }: SessionCall, target: Target): number {
+    const since = (fromServerTime(query.timestamp)?.getTime() ?? 0) / 1000;
+    // A time that this database has not reached comes from before it was restored.
+    if (since > store.answered()) return 0;
+    // The last answer did not hold the rows of a venue that the device has only now begun to follow.
+    const covered = connections.find(caller.session)?.covered;
+    const moved = covered && (covered.target.place !== target.place || covered.target.table !== target.table);
+    return moved && covered.until === since ? 0 : since;
+}
+
+/** Every change that was sent gets its row back, marked with the identifier by which the device knows the object. */
+function withEchoes({ updates }: SessionCall, reader: Reader, rows: string[], { echoes }: Applied): string[] {
+    if (echoes.length === 0) return rows;
+    const at = new Map(rows.map((json, index) => [json.slice(0, json.indexOf(',"_actn"')), index]));
+    for (const { change, objid, inserted } of echoes) {
+        const index = at.get(`{"table":"${change.table}","objid":"${objid}"`);
+        const row = index === undefined ? updates.views.one(reader, change.table, objid) : null;
+        const json = row ? JSON.stringify(updates.shown(reader, row)) : rows[index!];
+        if (!json) continue;
+        const uuid = change.uuid ? `,"_uuid":${JSON.stringify(change.uuid)}` : '';
+        const marked = json.replace(/"_actn":"\w+"/, `"_actn":"${inserted ? 'do_insert' : 'do_update'}"${uuid}`);
+        if (index === undefined) rows.push(marked);
+        else rows[index] = marked;
+    }
+    return rows;
+}
+
+function answer(rows: readonly string[], until: number, expired: boolean, { refused }: Applied): Raw {
+    const rest = {
+        timestamp: toServerTime(until * 1000),
+        reference: Math.floor(Date.now() / 1000),
+        expired,
+        ...(refused.length > 0 ? { refused } : {}),
+    };
+    const text = `{"errorcode":0,"updates":[${rows.join(',')}],${JSON.stringify(rest).slice(1)}`;
+    return new Raw('application/json; charset=utf-8', text);
+}
+
+function later(task: () => Promise<void> | void): void {
+    Promise.resolve()
+        .then(task)
+        .catch(error => console.error('[SERVER] after a synchronisation', error));
+}

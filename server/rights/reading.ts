@@ -1,0 +1,75 @@
+import type { TableName } from '@wire/tables';
+import { ACCOUNT_SCOPE, ARRIVAL_SCOPE, MARKS_SCOPE, STAFF_SCOPE, VISITOR_SCOPE } from '../store/scopes';
+import type { Row, Store } from '../store/store';
+import type { Reader } from '../store/views';
+import { isStaff, type Caller } from './caller';
+
+/** Venue options that hold one entry for each device. */
+const PER_DEVICE = new Set([
+    'optionPosTerminal',
+    'optionVirtualKeyboard',
+    'optionForceDevice',
+    'optionViewTheme',
+    'optionZoomLevel',
+    'optionScrollbar',
+    'optionLoggerCampaign',
+]);
+
+/** What a device follows: a venue, a guest's table, or neither yet. */
+export interface Target {
+    readonly place: string | null;
+    readonly table: string | null;
+}
+
+/** With whose eyes the caller sees this target, or null when it is closed to the caller. */
+export function readerOf(caller: Caller, { place, table }: Target, store: Store): Reader | null {
+    const { session, user, qrcode, device } = caller;
+    if (table) {
+        const venue = table === qrcode ? store.get('QRCODE', table)?.place : null;
+        if (typeof venue !== 'string' || caller.roleAt(venue) !== 'guest') return null;
+        return { scope: VISITOR_SCOPE, place: venue, qrcode, user: null, session, device };
+    }
+    if (place) {
+        const role = caller.roleAt(place);
+        if (role === 'stranger') return null;
+        return { scope: isStaff(role) ? STAFF_SCOPE : VISITOR_SCOPE, place, qrcode, user, session, device };
+    }
+    if (user) return { scope: ACCOUNT_SCOPE, place: null, qrcode: null, user, session, device };
+    const venue = store.get('QRCODE', qrcode)?.place as string | undefined;
+    return venue ? { scope: ARRIVAL_SCOPE, place: venue, qrcode, user: null, session, device } : null;
+}
+
+/** Whoever may see who is online at a venue. */
+export function marksReader(caller: Caller, place: string): Reader | null {
+    if (!isStaff(caller.roleAt(place))) return null;
+    return {
+        scope: MARKS_SCOPE,
+        place,
+        qrcode: null,
+        user: caller.user,
+        session: caller.session,
+        device: caller.device,
+    };
+}
+
+/** Takes out of a row what its reader may not have. */
+export function masked(reader: Reader, row: Row): Row {
+    if (reader.scope !== VISITOR_SCOPE && reader.scope !== ARRIVAL_SCOPE) return row;
+    switch (row.table) {
+        case 'QRCODE':
+            return { ...row, authorization: null };
+        case 'EXTRA': {
+            const { tables: _tables, ...rest } = row;
+            return rest as Row;
+        }
+        case 'PLACEOPT': {
+            if (!PER_DEVICE.has(row.opkey as string)) return row;
+            const entries = ((row.value as string | null) ?? '').split('|');
+            return { ...row, value: entries.filter(entry => entry.split(';')[0] === reader.device).join('|') };
+        }
+        default:
+            return row;
+    }
+}
+
+export const MASKED: ReadonlySet<TableName> = new Set(['QRCODE', 'EXTRA', 'PLACEOPT']);

@@ -1,0 +1,35 @@
+import { TABLES, type TableName } from '@wire/tables';
+import type { Store } from '../store/store';
+import type { Caller } from './caller';
+import { isMadeBy, type Proposal } from './writing';
+
+/**
+ * Whether a row may name what it names. Naming a row makes it visible to whoever reads the new one, so references stay
+ * within the venue, or lead to people and addresses that the writer already has to do with.
+ */
+export function isSound({ table, before, values, venue }: Proposal, caller: Caller, store: Store): boolean {
+    return Object.entries(TABLES[table].fields).every(([name, { type, to }]) => {
+        const id = values[name];
+        if (type !== 'ref' || !id || id === before?.[name]) return true;
+        if (!store.get(to!, id)) return false;
+        switch (to) {
+            case 'USER':
+                return id === caller.user || isInvited(table, id, values.email, caller, store);
+            case 'ADDRESS':
+                return caller.user !== null && isMadeBy(caller.user, 'ADDRESS', id, store);
+            case 'SESSION':
+                return true;
+            case 'PLACE':
+                return id === venue || table === 'PLACE';
+            default:
+                return store.venueOf(to!, id) === venue;
+        }
+    });
+}
+
+/** A member of staff is somebody whose address the owner knows. */
+function isInvited(table: TableName, user: string, email: string | null, caller: Caller, store: Store): boolean {
+    if (table !== 'STAFF' || !caller.user) return false;
+    const address = store.get('USER', user)?.email as string | null;
+    return address?.toLowerCase() === email?.toLowerCase() || isMadeBy(caller.user, 'USER', user, store);
+}

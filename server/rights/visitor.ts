@@ -1,0 +1,88 @@
+import type { Row, Store } from '../store/store';
+import type { Caller } from './caller';
+import type { Fields, Proposal } from './writing';
+
+const CLOSED = ['PD', 'CC', 'DE'];
+const PARTS = [
+    'TICKETPRODUCT',
+    'TICKETOPTION',
+    'TICKETOFFER',
+    'TICKETEXTRA',
+    'TICKETINVOICE',
+    'TICKETCHANGE',
+    'TICKETBAI',
+];
+
+/** What guests and customers may write: their own orders until they are paid, and calls to the waiter. */
+export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fields | null {
+    const { table, before, values, venue } = proposal;
+    // A guest's device sends its table only to show that somebody sits there.
+    if (table === 'QRCODE') return before?.objid === caller.qrcode ? {} : null;
+    if (table === 'TICKET') return ticketMay(caller, proposal, store);
+    if (table === 'ASKWAITER') return askMay(caller, proposal);
+    if (table === 'INVOICEBUSINESS') {
+        return !before || store.makerOf(table, before.objid) === caller.session ? { ...values, place: venue } : null;
+    }
+    if (!PARTS.includes(table)) return null;
+    const ticket = ticketOf(proposal, store);
+    if (!ticket || CLOSED.includes(ticket.status as string)) return null;
+    if (isOwn(caller, ticket, store)) return table === 'TICKETPRODUCT' ? withoutPaid(before, values, 4) : values;
+    if (!caller.qrcode || ticket.qrcode !== caller.qrcode) return null;
+    if (table === 'TICKETINVOICE') return values;
+    return table === 'TICKETPRODUCT' && before ? withoutPaid(before, { flags: values.flags }, 4) : null;
+}
+
+function ticketOf({ table, before, values }: Proposal, store: Store): Row | null {
+    const row = before ?? values;
+    if (table === 'TICKETOPTION')
+        return store.get('TICKET', store.get('TICKETPRODUCT', row.product as string)?.ticket as string);
+    if (table === 'TICKETBAI')
+        return store.get('TICKET', store.get('TICKETCHANGE', row.tckchg as string)?.ticket as string);
+    return store.get('TICKET', row.ticket as string);
+}
+
+export function isOwn(caller: Caller, ticket: Row, store: Store): boolean {
+    if (ticket.session === caller.session) return true;
+    return caller.user !== null && store.get('SESSION', ticket.session as string)?.user === caller.user;
+}
+
+function ticketMay(caller: Caller, { before, values, venue }: Proposal, store: Store): Fields | null {
+    if (before && CLOSED.includes(before.status as string)) return null;
+    const own = !before || isOwn(caller, before, store);
+    if (!own && (!caller.qrcode || before?.qrcode !== caller.qrcode)) return null;
+    const paying = {
+        status: nextStatus(before, values.status),
+        payment: values.payment,
+        paidby: values.paidby ? caller.session : null,
+        given: values.given,
+        flags: withoutPaid(before, values, 4).flags,
+    };
+    if (!own) return paying;
+    const { created, comments, price, taxrate, series, invceno } = values;
+    const order = { created, comments, price, taxrate, series, invceno, place: venue };
+    return { ...order, ...paying, session: (before?.session as string) ?? caller.session, qrcode: caller.qrcode };
+}
+
+/** Guests compose, order and ask for the bill. What has begun in the kitchen or is paid, only staff may tell. */
+function nextStatus(before: Row | null, wanted: string | null): string | null {
+    const now = (before?.status as string | null) ?? 'PA';
+    const composing = now === 'PA' || now === 'PR';
+    if (['PR', 'CC', 'DE'].includes(wanted!)) return composing ? wanted : now;
+    if (wanted === 'PP' || wanted === 'AC') return wanted;
+    return wanted === 'RD' && now === 'PP' ? 'RD' : now === 'PA' ? 'PR' : now;
+}
+
+/** Keeps the mark at one place of a flag text as it was: it says that the money has come. */
+function withoutPaid(before: Row | null, values: Fields, at: number): Fields {
+    if (!values.flags) return values;
+    const was = (before?.flags as string | null)?.[at] ?? '0';
+    return { ...values, flags: values.flags.slice(0, at) + was + values.flags.slice(at + 1) };
+}
+
+function askMay(caller: Caller, { before, values }: Proposal): Fields | null {
+    if (!caller.qrcode) return null;
+    if (before) return before.qrcode === caller.qrcode ? { status: values.status } : null;
+    const reasons = [null, 'PAYCASH', 'PAYCARD'];
+    if (!reasons.includes(values.reason ?? null)) return null;
+    return { ...values, session: caller.session, qrcode: caller.qrcode };
+}

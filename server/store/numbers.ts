@@ -1,0 +1,57 @@
+import type { Row, Store } from './store';
+
+export type Letter = 'T' | 'R' | 'A' | 'F';
+
+/** All guests of a venue share one series. */
+export const GUEST_SERIES = 'S00000000';
+
+/** The counters of a venue: order numbers, and the invoice numbers of each series. */
+export class Numbers {
+    constructor(private readonly _store: Store) {}
+
+    /** The next order number of a local day. */
+    order(place: string, day: string): string {
+        const sql = `INSERT INTO order_number VALUES (?, ?, 1) ON CONFLICT DO UPDATE SET last = last + 1 RETURNING last`;
+        const last = this._store.sql(sql).pluck().get(Number(place), day) as number;
+        return `${day.replaceAll('-', '')}-${last}`;
+    }
+
+    /** The highest numbers that a series has seen; letters without one are missing. */
+    last(place: string, series: string): Partial<Record<Letter, number>> {
+        const sql = `SELECT letter, last FROM number WHERE venue = ? AND series = ?`;
+        return Object.fromEntries(this._store.sql(sql).raw().all(Number(place), series) as [Letter, number][]);
+    }
+
+    /** Takes the next number, so that no other device gets it. */
+    take(place: string, series: string, letter: Letter): string {
+        const sql = `INSERT INTO number VALUES (?, ?, ?, 1) ON CONFLICT DO UPDATE SET last = last + 1 RETURNING last`;
+        return written(letter, this._store.sql(sql).pluck().get(Number(place), series, letter) as number);
+    }
+
+    /** The last tax record of a series that is no cancellation. */
+    lastChange(place: string, series: string): Row | null {
+        const sql = `SELECT change FROM last_change WHERE venue = ? AND series = ?`;
+        const id = this._store.sql(sql).pluck().get(Number(place), series) as number | undefined;
+        return id ? this._store.get('TICKETCHANGE', String(id)) : null;
+    }
+
+    /** The identifier that a phone has kept, by the one that it calculates. */
+    device(calc: string): string | null {
+        return (
+            (this._store.sql(`SELECT uuid FROM device WHERE calc = ?`).pluck().get(calc) as string | undefined) ?? null
+        );
+    }
+
+    keepDevice(calc: string, uuid: string): void {
+        this._store.sql(`INSERT OR IGNORE INTO device VALUES (?, ?)`).run(calc, uuid);
+    }
+
+    /** Notes an order that a guest's device has priced by itself. */
+    markGuestOrder(ticket: string): void {
+        this._store.sql(`INSERT OR IGNORE INTO guest_order VALUES (?)`).run(Number(ticket));
+    }
+}
+
+export function written(letter: Letter, number: number): string {
+    return letter + String(number).padStart(8, '0').slice(-8);
+}

@@ -1,0 +1,108 @@
+import { TABLE_NAMES, type TableName } from '@wire/tables';
+import { HOME, TICKET_FAMILY } from './family';
+
+/**
+ * Which rows each kind of reader gets, as conditions on the tables. All parameters are bound by name: `since` is the
+ * stamp of the reader's last answer (0 for a first load), `week` and `evening` are times that bound how far back it goes.
+ */
+export type Scope = Partial<Record<TableName, string>>;
+
+/** Tables whose rows a whole venue shares, and which need no condition but that. */
+const OF_VENUE = TABLE_NAMES.filter(table => HOME[table] && !TICKET_FAMILY.includes(table));
+const CHANGED = 'stamp > @since';
+
+const RECENT = `(status NOT IN ('PD', 'CC', 'DE') OR updated >= @week)`;
+const TICKETS = `venue = @place AND ${CHANGED} AND status <> 'PA' AND (@since > 0 OR ${RECENT})`;
+const CREW = `SELECT user FROM STAFF WHERE place = @place UNION SELECT user FROM PLACE WHERE objid = @place`;
+const MARKS = `SELECT objid FROM SESSION WHERE venue = @place AND ${CHANGED} AND (@since > 0 OR status = 'AC')
+    UNION SELECT objid FROM SESSION WHERE user IN (${CREW}) AND ${CHANGED} AND (@since > 0 OR status = 'AC')`;
+const NAMED_BY = ['AUDIT', 'CASHCHANGE', 'ASKWAITER'].map(
+    table => `UNION SELECT session FROM ${table} WHERE venue = @place AND ${CHANGED}`,
+);
+const ADDRESSES = `SELECT address FROM PLACE WHERE objid = @place UNION SELECT fiscal FROM PLACE WHERE objid = @place`;
+const VENUE_CHANGED = `EXISTS (SELECT 1 FROM PLACE WHERE objid = @place AND ${CHANGED})`;
+const ADDRESS = `objid IN (${ADDRESSES}) AND (${CHANGED} OR ${VENUE_CHANGED})`;
+
+/** Everything of a venue, for its owner and waiters. All of them get the same rows, and may share what a device stored. */
+export const STAFF_SCOPE: Scope = {
+    ...Object.fromEntries(OF_VENUE.map(table => [table, `venue = @place AND ${CHANGED}`])),
+    PLACE: `objid = @place AND ${CHANGED}`,
+    TICKET: TICKETS,
+    ...Object.fromEntries(
+        TICKET_FAMILY.map(table => [
+            table,
+            `venue = @place AND ${CHANGED} AND (@since > 0 OR root IN (SELECT objid FROM TICKET WHERE ${TICKETS}))`,
+        ]),
+    ),
+    ASKWAITER: `venue = @place AND ${CHANGED} AND (@since > 0 OR status = 'AC' OR updated >= @week)`,
+    PAYMENT: `venue = @place AND ${CHANGED} AND (@since > 0 OR updated >= @week)`,
+    USER: `objid IN (${CREW}) AND (${CHANGED} OR ${VENUE_CHANGED}
+        OR objid IN (SELECT user FROM STAFF WHERE place = @place AND ${CHANGED}))`,
+    SESSION: `objid IN (${MARKS} UNION SELECT session FROM TICKET WHERE ${TICKETS}
+        UNION SELECT paidby FROM TICKET WHERE ${TICKETS} ${NAMED_BY.join(' ')})`,
+    ADDRESS,
+};
+
+/** The sessions that tell a venue who is online, without searching its tickets for more. */
+export const MARKS_SCOPE: Scope = { SESSION: `objid IN (${MARKS})` };
+
+const WORKPLACES = `SELECT objid FROM PLACE WHERE user = @user
+    UNION SELECT place FROM STAFF WHERE user = @user AND status IN ('PA', 'AC')`;
+const HOMES = `SELECT address FROM PLACE WHERE objid IN (${WORKPLACES})
+    UNION SELECT fiscal FROM PLACE WHERE objid IN (${WORKPLACES})
+    UNION SELECT address FROM USERADDRESS WHERE user = @user`;
+
+/** What an account sees before it has chosen a venue. */
+export const ACCOUNT_SCOPE: Scope = {
+    USER: `objid = @user AND ${CHANGED}`,
+    SESSION: `user = @user AND ${CHANGED} AND (@since > 0 OR status = 'AC')`,
+    STAFF: `user = @user AND ${CHANGED}`,
+    PLACE: `objid IN (${WORKPLACES})
+        AND (${CHANGED} OR objid IN (SELECT place FROM STAFF WHERE user = @user AND ${CHANGED}))`,
+    USERADDRESS: `user = @user AND ${CHANGED}`,
+    ADDRESS: `objid IN (${HOMES}) AND (${CHANGED}
+        OR EXISTS (SELECT 1 FROM PLACE WHERE objid IN (${WORKPLACES}) AND ${CHANGED})
+        OR EXISTS (SELECT 1 FROM STAFF WHERE user = @user AND ${CHANGED}))`,
+};
+
+const HERE = `venue = @place AND status <> 'PA'`;
+const VISITED_IDS = `SELECT objid FROM TICKET WHERE qrcode = @qrcode AND ${HERE} AND (created >= @evening OR paidon >= @evening)
+    UNION SELECT objid FROM TICKET WHERE session = @session AND ${HERE}
+    UNION SELECT objid FROM TICKET WHERE session IN (SELECT objid FROM SESSION WHERE user = @user) AND ${HERE}`;
+const VISITED = `objid IN (${VISITED_IDS})`;
+
+/** Shown to everybody who orders. */
+const PUBLIC: readonly TableName[] = [
+    ...(['PLACEOPT', 'PLACEAREA', 'DRAWITEM', 'RASPPI', 'PRINTER', 'PRINTERPRODUCT', 'PRINTERPRODUCTOPT'] as const),
+    ...(['PRODUCT', 'CATEGORY', 'PRODUCTOPT', 'CATEGORYDEP', 'PRESELECT', 'PRESELECTOPT'] as const),
+    ...(['OFFER', 'OFFERPRODUCT', 'OFFERPRODUCTOPT', 'OFFERPERIOD'] as const),
+    ...(['EXTRA', 'EXTRAPRODUCT', 'EXTRAPRODUCTOPT', 'EXTRAPERIOD'] as const),
+];
+
+/** What a guest sees of the venue and the own table, and a customer of the venue and the own orders. */
+export const VISITOR_SCOPE: Scope = {
+    ...Object.fromEntries(PUBLIC.map(table => [table, `venue = @place AND ${CHANGED}`])),
+    PLACE: `objid = @place AND ${CHANGED}`,
+    // The certificate holds the key that signs the venue's invoices.
+    PLACELINK: `venue = @place AND ${CHANGED} AND json ->> '$.link' <> 'pemcert'`,
+    ADDRESS,
+    QRCODE: `objid = @qrcode AND ${CHANGED}`,
+    EXTRATABLE: `qrcode = @qrcode AND ${CHANGED}`,
+    ASKWAITER: `qrcode = @qrcode AND ${CHANGED} AND updated >= @evening`,
+    TICKET: `${VISITED} AND ${CHANGED}`,
+    ...Object.fromEntries(TICKET_FAMILY.map(table => [table, `root IN (${VISITED_IDS}) AND ${CHANGED}`])),
+    PAYMENT: `ticket IN (${VISITED_IDS}) AND ${CHANGED}`,
+    INVOICEBUSINESS: `venue = @place AND objid IN (
+        SELECT client FROM TICKETINVOICE WHERE root IN (${VISITED_IDS}) AND (${CHANGED} OR INVOICEBUSINESS.stamp > @since)
+        UNION SELECT client FROM TICKETCHANGE WHERE root IN (${VISITED_IDS}) AND (${CHANGED} OR INVOICEBUSINESS.stamp > @since)
+    )`,
+    SESSION: `objid IN (SELECT session FROM TICKET WHERE ${VISITED} AND ${CHANGED}
+        UNION SELECT paidby FROM TICKET WHERE ${VISITED} AND ${CHANGED}
+        UNION SELECT session FROM ASKWAITER WHERE qrcode = @qrcode AND ${CHANGED} AND updated >= @evening)`,
+};
+
+/** What a guest needs to know its table, before it follows it. */
+export const ARRIVAL_SCOPE: Scope = {
+    QRCODE: VISITOR_SCOPE.QRCODE,
+    PLACE: VISITOR_SCOPE.PLACE,
+};

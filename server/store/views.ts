@@ -1,0 +1,70 @@
+import { TABLES, type TableName } from '@wire/tables';
+import { toServerTime } from '@wire/time';
+import { LONG_LISTS } from './family';
+import type { Scope } from './scopes';
+import type { Row, Store } from './store';
+
+/** Who reads, and since when. Ids that do not apply are null. */
+export interface Reader {
+    readonly scope: Scope;
+    readonly place: string | null;
+    readonly qrcode: string | null;
+    readonly user: string | null;
+    readonly session: string;
+    readonly device: string;
+}
+
+type Parameters = Record<string, string | number | null>;
+
+const HOUR = 3600_000;
+
+/** Reads the rows of a scope as ready JSON texts. */
+export class Views {
+    constructor(private readonly _store: Store) {}
+
+    /** The rows of one table that were changed after the stamp `since`. */
+    read(reader: Reader, table: TableName, since: number): string[] {
+        const where = reader.scope[table];
+        if (!where) return [];
+        const bound = parameters(reader, since);
+        const rows = this._store.sql(`SELECT json FROM "${table}" WHERE ${where}`).pluck().all(bound) as string[];
+        return rows.length > 0 && LONG_LISTS.has(table) ? this._withLists(reader, table, rows, bound) : rows;
+    }
+
+    /** One row, when the reader may have it. */
+    one(reader: Reader, table: TableName, objid: string): Row | null {
+        const where = reader.scope[table];
+        if (!where) return null;
+        // Any stamp but 0: the bounds of a first load do not count here.
+        const bound = { ...parameters(reader, 1), evening: '', objid: Number(objid) };
+        const sql = `SELECT json FROM "${table}" WHERE objid = @objid AND ${where}`;
+        const json = this._store.sql(sql).pluck().get(bound) as string | undefined;
+        return json ? (JSON.parse(json) as Row) : null;
+    }
+
+    /** Adds the lists that are not stored with their parents: they name the children that go out with them. */
+    private _withLists(reader: Reader, table: TableName, rows: string[], bound: Parameters): string[] {
+        const added = new Map<string, string>();
+        for (const [name, list] of Object.entries(TABLES[table].lists)) {
+            const where = reader.scope[list.table];
+            if (!where) continue;
+            // The client keeps one object for such a list, and a list that lacks it would clear it.
+            const params = list.single ? { ...bound, since: 0 } : bound;
+            const sql = `SELECT "${list.by}", json_group_array(CAST(objid AS TEXT)) FROM "${list.table}"
+                WHERE ${where} AND "${list.by}" IS NOT NULL GROUP BY "${list.by}"`;
+            for (const [parent, ids] of this._store.sql(sql).raw().all(params) as [number, string][]) {
+                added.set(String(parent), `${added.get(String(parent)) ?? ''},"${name}":${ids}`);
+            }
+        }
+        return rows.map(json => {
+            const { objid } = JSON.parse(json) as Row;
+            return json.slice(0, -1) + (added.get(objid) ?? '') + '}';
+        });
+    }
+}
+
+function parameters({ place, qrcode, user, session }: Reader, since: number): Parameters {
+    const now = Date.now();
+    const ids = { place: Number(place), qrcode: Number(qrcode), user: Number(user), session: Number(session) };
+    return { ...ids, since, week: toServerTime(now - 168 * HOUR), evening: toServerTime(now - 8 * HOUR) };
+}

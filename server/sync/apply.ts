@@ -1,0 +1,124 @@
+import type { Relation } from '@wire/records';
+import { TABLES } from '@wire/tables';
+import SQLite from 'better-sqlite3';
+import type { Services } from '../answer';
+import type { Caller } from '../rights/caller';
+import { isSound } from '../rights/references';
+import { permitted, type Fields, type Proposal } from '../rights/writing';
+import type { Row } from '../store/store';
+import { BadValue } from '../store/values';
+import { readChange, unchanged, valuesOf, type Change } from './records';
+import { rulesOf } from './rules';
+
+/** What became of a change: the row goes back to its sender, who waits for it. */
+export interface Echo {
+    readonly change: Change;
+    readonly objid: string;
+    readonly inserted: boolean;
+}
+
+export interface Applied {
+    readonly echoes: Echo[];
+    /** The changes that did not count. */
+    readonly refused: Relation[];
+    /** What is left to do once everything is stored, such as sending mails. */
+    readonly after: (() => Promise<void> | void)[];
+}
+
+/** What the rules of a table work with. */
+export interface Work extends Services {
+    readonly caller: Caller;
+    readonly after: (() => Promise<void> | void)[];
+}
+
+/**
+ * Applies the changes of one request in their order and in one transaction. One that may not count is left out and
+ * named: refusing the whole request would make the device send the same list again for ever.
+ */
+export function applyChanges(records: readonly unknown[], caller: Caller, services: Services): Applied {
+    const applied: Applied = { echoes: [], refused: [], after: [] };
+    if (records.length === 0) return applied;
+    const work: Work = { ...services, caller, after: applied.after };
+    services.store.write(() => {
+        for (const record of records) {
+            const change = readChange(record);
+            if (!change) {
+                console.warn('[SYNC] left out an entry that is no change');
+                continue;
+            }
+            const echo = attempt(change, work);
+            if (!echo.accepted) applied.refused.push(relationOf(change));
+            if (echo.objid) applied.echoes.push({ change, objid: echo.objid, inserted: echo.inserted });
+        }
+    });
+    return applied;
+}
+
+function relationOf({ table, objid, uuid }: Change): Relation {
+    return objid ? { table, objid } : { table, _uuid: uuid! };
+}
+
+interface Outcome {
+    readonly objid: string | null;
+    readonly accepted: boolean;
+    readonly inserted: boolean;
+}
+
+function attempt(change: Change, work: Work): Outcome {
+    const { store } = work;
+    const before = (change.objid ? store.get(change.table, change.objid) : null) ?? known(change, work);
+    try {
+        return store.attempt(() => apply(change, before, work));
+    } catch (error) {
+        // A full disk or a broken database ends the whole request; a bad record ends only itself.
+        if (error instanceof SQLite.SqliteError && !error.code.startsWith('SQLITE_CONSTRAINT')) throw error;
+        if (error instanceof BadValue) console.warn(`[SYNC] refused ${change.table}: ${error.message}`);
+        else console.error(`[SYNC] refused ${change.table}`, error);
+        return { objid: before?.objid ?? null, accepted: false, inserted: false };
+    }
+}
+
+function known({ table, uuid }: Change, { store }: Work): Row | null {
+    return uuid ? store.byUuid(table, uuid) : null;
+}
+
+function apply(change: Change, found: Row | null, work: Work): Outcome {
+    const { table, uuid, objid } = change;
+    const { store, site, caller } = work;
+    if (TABLES[table].serverOnly) return { objid: found?.objid ?? null, accepted: true, inserted: false };
+    if (!found && objid) throw new BadValue('no such row');
+    const rules = rulesOf(table);
+    const wanted = valuesOf(change, found, store, site);
+    const before = found ?? rules.same?.(wanted, work) ?? null;
+
+    if (before && !found) {
+        if (!permitted(caller, { table, before: null, values: wanted, venue: store.venueFor(table, wanted) }, store)) {
+            throw new BadValue('not allowed to add it');
+        }
+        if (uuid) store.alias(table, uuid, before.objid);
+        if (rules.keepsSame) return same(before);
+    }
+    if (before && unchanged(before, wanted)) return same(before);
+
+    const venue = before ? store.venueOf(table, before.objid) : store.venueFor(table, wanted);
+    const proposal: Proposal = { table, before, values: wanted, venue };
+    const allowed = permitted(caller, proposal, store);
+    if (!allowed) throw new BadValue(before ? 'not allowed to change it' : 'not allowed to add it');
+    if (!isSound({ ...proposal, values: allowed }, caller, store)) throw new BadValue('names rows of others');
+
+    const values = rules.prepare(keepFinal(before, allowed), before, change, work);
+    if (before) {
+        if (!unchanged(before, values)) store.update(table, before.objid, values);
+        return same(before);
+    }
+    const row = rules.insert?.(values, uuid, work) ?? store.insert(table, values, { uuid, maker: caller.session });
+    return { objid: row.objid, accepted: true, inserted: true };
+}
+
+const same = ({ objid }: Row): Outcome => ({ objid, accepted: true, inserted: false });
+
+/** A deleted row stays deleted, whatever a device that missed it sends; some tables are brought back on purpose. */
+function keepFinal(before: Row | null, values: Fields): Fields {
+    if (before?.status !== 'DE' || TABLES[before.table].revives) return values;
+    return { ...values, status: 'DE' };
+}

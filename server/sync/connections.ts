@@ -1,0 +1,121 @@
+import type { Change, Store } from '../store/store';
+import type { Target } from '../rights/reading';
+
+const HOLD = 20_000;
+/** How long a device may leave its connection unused before it is forgotten. */
+const FORGET = 3600_000;
+/** A device that logs out has dropped its session before it says so; it is known by the connection it closed last. */
+const LOGOUT = 5 * 60_000;
+
+/** What the server remembers of one device that follows it. All of it may be lost: the device then connects again. */
+export class Connection {
+    /** What the last answer covered, and up to when. */
+    covered: { target: Target; until: number } | null = null;
+    used = Date.now();
+    private _cancelled = false;
+    private _following: string | null = null;
+    private _resume: ((changed: boolean) => void) | null = null;
+
+    constructor(readonly id: number) {}
+
+    /**
+     * Waits until something may have changed at the venue, or anywhere without one. False when the request has to be
+     * answered now: it was cancelled, another one took its place, or it has waited long enough.
+     */
+    async changed(place: string | null, deadline: number): Promise<boolean> {
+        if (this._cancelled || Date.now() >= deadline) return false;
+        this._following = place;
+        const changed = await new Promise<boolean>(resolve => {
+            const timer = setTimeout(resolve, deadline - Date.now(), false);
+            this._resume = changed => {
+                clearTimeout(timer);
+                resolve(changed);
+            };
+        });
+        this._resume = null;
+        return changed;
+    }
+
+    notify(place: ReadonlySet<string> | null): void {
+        if (!place || !this._following || place.has(this._following)) this._resume?.(true);
+    }
+
+    /** Lets the waiting request answer at once. */
+    release(): void {
+        this._resume?.(false);
+    }
+
+    /** A cancellation may arrive before the request that it is meant for, so it is kept for that. */
+    cancel(): void {
+        this._cancelled = true;
+        this.release();
+    }
+
+    answered(target: Target, until: number): void {
+        this.covered = { target, until };
+        this._cancelled = false;
+    }
+}
+
+/** The devices that follow the server, by session. */
+export class Connections {
+    private readonly _open = new Map<string, Connection>();
+    private readonly _closed = new Map<string, { session: string; at: number }>();
+    private _count = 0;
+    private _stopped = false;
+
+    constructor(store: Store) {
+        store.onChange(change => this._changed(change));
+    }
+
+    find(session: string): Connection | null {
+        const connection = this._open.get(session);
+        if (connection) connection.used = Date.now();
+        return connection ?? null;
+    }
+
+    open(session: string): Connection {
+        const now = Date.now();
+        for (const [key, { used }] of this._open) if (now - used > FORGET) this._open.delete(key);
+        const connection = new Connection(++this._count);
+        this._open.get(session)?.release();
+        this._open.set(session, connection);
+        return connection;
+    }
+
+    close(session: string): boolean {
+        this._open.get(session)?.release();
+        return this._open.delete(session);
+    }
+
+    /** Remembers which session a device has left on purpose. */
+    leave(device: string, session: string): void {
+        const now = Date.now();
+        for (const [key, { at }] of this._closed) if (now - at > LOGOUT) this._closed.delete(key);
+        this._closed.set(device, { session, at: now });
+    }
+
+    takeLeft(device: string): string | null {
+        const left = this._closed.get(device);
+        this._closed.delete(device);
+        return left && Date.now() - left.at < LOGOUT ? left.session : null;
+    }
+
+    /** Answers every waiting request and holds no other: the server is about to stop. */
+    stop(): void {
+        this._stopped = true;
+        for (const connection of this._open.values()) connection.release();
+    }
+
+    /** Until when a request may wait. */
+    get deadline(): number {
+        return this._stopped ? 0 : Date.now() + HOLD;
+    }
+
+    private _changed({ venues, shared }: Change): void {
+        // Whoever made the change is answered first.
+        setImmediate(() => {
+            for (const connection of this._open.values()) connection.notify(shared ? null : venues);
+        });
+    }
+}

@@ -1,0 +1,75 @@
+import type { Requirement } from '@wire/records';
+import { TABLES, isTableName, type FieldInfo, type TableName } from '@wire/tables';
+import { storeUpload, storedName } from '../files';
+import type { Fields } from '../rights/writing';
+import type { Site } from '../site';
+import type { Row, Store } from '../store/store';
+import { BadValue, toText } from '../store/values';
+
+/** A change record whose form has been checked; its values have not. */
+export interface Change {
+    readonly table: TableName;
+    readonly objid: string | null;
+    readonly uuid: string | null;
+    readonly entry: Readonly<Record<string, unknown>>;
+    readonly requires: Readonly<Record<string, Requirement>>;
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+const idOf = (value: unknown): string | null => (/^[1-9]\d{0,14}$/.test(String(value)) ? String(value) : null);
+const uuidOf = (value: unknown): string | null =>
+    typeof value === 'string' && /^[\w-]{1,64}$/.test(value) ? value : null;
+
+/** Reads one element of the body, or null when it is no change record. */
+export function readChange(value: unknown): Change | null {
+    if (!isRecord(value) || !isRecord(value.entrynfo)) return null;
+    const entry = value.entrynfo;
+    const relation = isRecord(value.relation) ? value.relation : {};
+    const table = entry.table ?? relation.table;
+    if (!isTableName(table)) return null;
+    const objid = idOf(entry.objid ?? relation.objid);
+    const uuid = uuidOf(entry._uuid ?? relation._uuid);
+    if (!objid && !uuid) return null;
+    const requires = isRecord(value.requires) ? (value.requires as Record<string, Requirement>) : {};
+    return { table, objid, uuid, entry, requires };
+}
+
+/** The values of a change in the form that rows have. Fields that only the server writes are left out. */
+export function valuesOf(change: Change, before: Row | null, store: Store, site: Site): Fields {
+    const values: Record<string, string | null> = {};
+    for (const [name, field] of Object.entries(TABLES[change.table].fields)) {
+        const value = change.entry[name];
+        if (field.origin !== 'both' || value === undefined) continue;
+        if (field.type === 'ref') values[name] = reference(change, name, field, store);
+        else if (field.type === 'photo') values[name] = photo(value, (before?.[name] as string | null) ?? null, site);
+        else values[name] = toText(field, value);
+    }
+    return values;
+}
+
+/** A link that the client left empty still stands when the change names what it requires there. */
+function reference({ entry, requires }: Change, name: string, field: FieldInfo, store: Store): string | null {
+    const written = toText(field, entry[name]);
+    const relation = Object.hasOwn(requires, name) ? requires[name]?.relation : null;
+    if (written || !isRecord(relation)) return written;
+    const objid = idOf(relation.objid);
+    if (objid) return objid;
+    const uuid = uuidOf(relation._uuid);
+    const found = uuid && store.byUuid(field.to!, uuid);
+    if (!found) throw new BadValue(`${name} names an object that does not exist`);
+    return found.objid;
+}
+
+function photo(value: unknown, before: string | null, site: Site): string | null {
+    if (!isRecord(value)) return value === null ? null : storedName(value);
+    if (typeof value.b64 === 'string' && value.b64) {
+        const name = storeUpload(site.folder, value.b64);
+        if (!name) throw new BadValue('no picture');
+        return name;
+    }
+    return value.url ? (storedName(value.url) ?? before) : null;
+}
+
+export function unchanged(before: Row, values: Fields): boolean {
+    return Object.entries(values).every(([name, value]) => before[name] === value);
+}

@@ -1,0 +1,91 @@
+import { toServerTime } from '@wire/time';
+import { createHash } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { isStaff } from '../rights/caller';
+import type { Fields } from '../rights/writing';
+import { GUEST_SERIES, type Letter } from '../store/numbers';
+import type { Row } from '../store/store';
+import { BadValue } from '../store/values';
+import { fromLocalTime, localTime, zoneOf } from '../zone';
+import type { Work } from './apply';
+import { unchanged } from './records';
+import type { Rules } from './rules';
+
+const DAY = 86400_000;
+
+export const ticketRules: Rules = {
+    prepare(values, before, _change, work) {
+        const { store, numbers, caller } = work;
+        const place = (before?.place ?? values.place) as string;
+        let next: Fields = { ...values, ...keptPayer(values, before) };
+        if (!isStaff(caller.roleAt(place))) {
+            next = { ...next, ...guestNumber(next, before, place, work) };
+            if (before) numbers.markGuestOrder(before.objid);
+        }
+        if (before && unchanged(before, next)) return next;
+        if (!before?.orderno) {
+            const day = localTime(Date.now(), zoneOf(store, place)).slice(0, 10);
+            next = { ...next, orderno: numbers.order(place, day) };
+        }
+        if (before && appears(before, next)) store.touchFamily(before.objid);
+        return { ...next, tmcommit: toServerTime(Date.now()) };
+    },
+    insert(values, uuid, { store, numbers, caller }) {
+        const ticket = store.insert('TICKET', values, { uuid, maker: caller.session });
+        if (!isStaff(caller.roleAt(ticket.place as string))) numbers.markGuestOrder(ticket.objid);
+        return ticket;
+    },
+};
+
+/** Devices write no payer for one that they had not loaded yet, so only a ticket that is open again loses its payer. */
+function keptPayer({ paidby, status, payment }: Fields, before: Row | null): Fields {
+    const cleared = status === 'PR' || status === 'AC' || payment === null;
+    return before?.paidby && !paidby && !cleared ? { paidby: before.paidby as string } : {};
+}
+
+/** All guests of a venue share one series, so a number that another order may hold already is replaced. */
+function guestNumber(values: Fields, before: Row | null, place: string, { numbers }: Work): Fields {
+    const { series, invceno } = values;
+    if (!invceno) return before ? { series: before.series as string, invceno: before.invceno as string } : {};
+    if (before?.invceno === invceno) return {};
+    const [, letter, digits] = /^([TRF])(\d{8})$/.exec(invceno) ?? [];
+    if (!letter || series !== GUEST_SERIES) throw new BadValue('no number of a guest');
+    const last = numbers.last(place, series)[letter as Letter] ?? 0;
+    return Number(digits) === last + 1 ? {} : { invceno: numbers.take(place, series, letter as Letter) };
+}
+
+/** Whether somebody sees the ticket who did not before, and so needs everything that belongs to it. */
+function appears(before: Row, values: Fields): boolean {
+    if (values.qrcode !== undefined && values.qrcode !== before.qrcode) return true;
+    return ['PD', 'CC', 'DE'].includes(before.status as string) && before.updated < toServerTime(Date.now() - 6 * DAY);
+}
+
+/** Tax records are never changed once they are written. */
+export const changeRules: Rules = {
+    prepare: (values, before) => (before ? {} : values),
+};
+
+export const baiRules: Rules = {
+    prepare(values, before, _change, { site }) {
+        if (before) return {};
+        if (!values.xml) return values;
+        const name = `${createHash('sha256').update(values.xml).digest('hex').slice(0, 40)}.xml`;
+        writeFileSync(site.folder.path('tax', name), values.xml, { mode: 0o600 });
+        return { ...values, xml: name };
+    },
+    insert(values, uuid, { store, site, caller }) {
+        const document = store.insert('TICKETBAI', values, { uuid, maker: caller.session });
+        const xml = values.xml && site.folder.read('tax', values.xml)?.toString('utf8');
+        const change = store.get('TICKETCHANGE', values.tckchg);
+        const issued = xml && change && issueTime(xml, zoneOf(store, store.venueOf('TICKETCHANGE', change.objid)));
+        // Later documents name this one by the date that is signed in it, not by the time of its arrival.
+        if (issued) store.update('TICKETCHANGE', change.objid, { created: issued });
+        return document;
+    },
+};
+
+function issueTime(xml: string, zone: string): string | null {
+    const [, day, month, year] = /<FechaExpedicionFactura>(\d\d)-(\d\d)-(\d{4})</.exec(xml) ?? [];
+    const [, time] = /<HoraExpedicionFactura>(\d\d:\d\d:\d\d)</.exec(xml) ?? [];
+    return day && time ? fromLocalTime(`${year}-${month}-${day} ${time}`, zone) : null;
+}

@@ -1,0 +1,68 @@
+import { randomBytes } from 'node:crypto';
+import { storeUpload } from '../files';
+import { BadValue } from '../store/values';
+import type { Rules } from './rules';
+
+const first = <T>(list: readonly T[]): T | null => list[0] ?? null;
+
+/** One row for each option of a venue, also when two devices set it for the first time at once. */
+export const optionRules: Rules = {
+    same: ({ place, opkey }, { store }) => first(store.find('PLACEOPT', { place, opkey })),
+    prepare: values => values,
+};
+
+export const paypalRules: Rules = {
+    same: ({ place }, { store }) => first(store.find('PAYPAL', { place })),
+    prepare: values => values,
+};
+
+/** A link to the web, or an uploaded file, which the row then names by its address. */
+export const linkRules: Rules = {
+    prepare(values, _before, { entry }, { site }) {
+        if (typeof entry.b64 === 'string' && entry.b64) {
+            const name = storeUpload(site.folder, entry.b64);
+            if (!name) throw new BadValue('no file of a known kind');
+            return { ...values, url: `${site.root}upload/${name}` };
+        }
+        if (/^\s*(javascript|data|vbscript):/i.test(values.url ?? '')) throw new BadValue('no web address');
+        return values;
+    },
+};
+
+/** A table gets its final number and its access code here. */
+export const tableRules: Rules = {
+    prepare(values, before, _change, { store }) {
+        const { authorization: _authorization, ...rest } = values;
+        const status = values.status === 'DE' ? 'DE' : ((before?.status as string) ?? 'AC');
+        const place = (before?.place ?? values.place) as string;
+        const others = store
+            .find('QRCODE', { place })
+            .filter(({ objid, status }) => status !== 'DE' && objid !== before?.objid);
+        const taken = new Set(others.map(({ number }) => number));
+        let number = values.number ?? '1';
+        while (status !== 'DE' && taken.has(number)) number = String((parseInt(number, 10) || 0) + 1);
+        return { ...rest, number, status, ...(before ? {} : { authorization: randomBytes(12).toString('hex') }) };
+    },
+};
+
+/** Print services are found by their identifier alone, so no two venues may share one. */
+export const serviceRules: Rules = {
+    prepare(values, before, _change, { store }) {
+        const place = before?.place ?? values.place;
+        const id = values.id ?? null;
+        if (id && id !== '__old__' && store.find('RASPPI', { id }).some(other => other.place !== place)) {
+            throw new BadValue('the print service belongs to another venue');
+        }
+        return values;
+    },
+};
+
+/** Saving a printer's products replaces the printer by a new row, which keeps the page style of the old one. */
+export const printerRules: Rules = {
+    prepare(values, before, _change, { store }) {
+        if (before) return values;
+        const { rasppi, device } = values;
+        const style = store.find('PRINTER', { rasppi, device }).find(({ style }) => style)?.style as string | undefined;
+        return { ...values, style: style ?? null };
+    },
+};

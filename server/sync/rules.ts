@@ -1,0 +1,37 @@
+import type { TableName } from '@wire/tables';
+import type { Fields } from '../rights/writing';
+import type { Row } from '../store/store';
+import type { Work } from './apply';
+import type { Change } from './records';
+import { linkRules, optionRules, paypalRules, printerRules, serviceRules, tableRules } from './rules-venue';
+import { userRules } from './rules-people';
+import { baiRules, changeRules, ticketRules } from './rules-ticket';
+
+/** What a table asks for beyond rights and formats. */
+export interface Rules {
+    /** An existing row that a new one means, although the device does not know it. */
+    same?(values: Fields, work: Work): Row | null;
+    /** Such a row stays as it is: only its id goes back. */
+    readonly keepsSame?: boolean;
+    /** The values to store for those that were sent. */
+    prepare(values: Fields, before: Row | null, change: Change, work: Work): Fields;
+    /** Makes the row in a way of its own. */
+    insert?(values: Fields, uuid: string | null, work: Work): Row;
+}
+
+const plain: Rules = { prepare: values => values };
+
+const RULES: Partial<Record<TableName, Rules>> = {
+    PLACELINK: linkRules,
+    PLACEOPT: optionRules,
+    PAYPAL: paypalRules,
+    PRINTER: printerRules,
+    RASPPI: serviceRules,
+    QRCODE: tableRules,
+    USER: userRules,
+    TICKET: ticketRules,
+    TICKETCHANGE: changeRules,
+    TICKETBAI: baiRules,
+};
+
+export const rulesOf = (table: TableName): Rules => RULES[table] ?? plain;

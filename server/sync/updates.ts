@@ -1,0 +1,76 @@
+import { TABLE_NAMES } from '@wire/tables';
+import type { Sessions } from '../accounts/sessions';
+import type { Caller } from '../rights/caller';
+import { MASKED, masked } from '../rights/reading';
+import { STAFF_SCOPE } from '../store/scopes';
+import type { Row, Store } from '../store/store';
+import { Views, type Reader } from '../store/views';
+
+/** The rows of an answer as JSON texts. Those of sessions stand apart, because each reader sees its own one whole. */
+interface Rows {
+    readonly texts: readonly string[];
+    readonly sessions: readonly string[];
+}
+
+const SHARED_MOST = 16;
+
+/** Reads what has changed for a reader. */
+export class Updates {
+    readonly views: Views;
+    /** The last answers for staff: after each change, all devices of a venue ask for the same rows. */
+    private readonly _shared = new Map<string, Rows>();
+
+    constructor(
+        private readonly _store: Store,
+        private readonly _sessions: Sessions,
+    ) {
+        this.views = new Views(_store);
+        _store.onChange(() => this._shared.clear());
+    }
+
+    since(reader: Reader, caller: Caller, since: number): string[] {
+        const rows = this._rows(reader, since);
+        const own = `{"table":"SESSION","objid":"${caller.session}",`;
+        const others = rows.sessions.filter(json => !json.startsWith(own));
+        const changed = since === 0 || others.length < rows.sessions.length;
+        return [...(changed ? [JSON.stringify(this.ownSession(caller))] : []), ...others, ...rows.texts];
+    }
+
+    /** A row as its reader may have it. */
+    shown(reader: Reader, row: Row): Row {
+        return masked(reader, row);
+    }
+
+    /** The caller's own session, the only one whose secret its row may carry. */
+    ownSession(caller: Caller): Row {
+        const row = this._store.get('SESSION', caller.session)!;
+        const updated = this._sessions.lastUse(caller.session) ?? row.updated;
+        return { ...row, updated, id: caller.key, deviceid: caller.device };
+    }
+
+    private _rows(reader: Reader, since: number): Rows {
+        if (reader.scope !== STAFF_SCOPE || since === 0) return this._read(reader, since);
+        const key = `${reader.place} ${since}`;
+        const known = this._shared.get(key);
+        if (known) return known;
+        const rows = this._read(reader, since);
+        if (this._shared.size >= SHARED_MOST) this._shared.clear();
+        this._shared.set(key, rows);
+        return rows;
+    }
+
+    private _read(reader: Reader, since: number): Rows {
+        const texts: string[] = [];
+        for (const table of TABLE_NAMES) {
+            if (table === 'SESSION') continue;
+            const rows = this.views.read(reader, table, since);
+            for (const json of rows) texts.push(MASKED.has(table) ? mask(reader, json) : json);
+        }
+        return { texts, sessions: this.views.read(reader, 'SESSION', since) };
+    }
+}
+
+function mask(reader: Reader, json: string): string {
+    if (reader.scope === STAFF_SCOPE) return json;
+    return JSON.stringify(masked(reader, JSON.parse(json) as Row));
+}

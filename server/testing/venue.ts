@@ -1,0 +1,73 @@
+import type { ChangeRecord, Relation, UpdateRow } from '@wire/records';
+import type { TableName } from '@wire/tables';
+import { randomUUID } from 'node:crypto';
+import type { Answer, Device } from './serve';
+
+/** A new object as a device sends it. References to objects that have no id yet go into `needs`. */
+export function insert(
+    table: TableName,
+    values: Record<string, unknown>,
+    needs: Record<string, Relation> = {},
+    uuid: string = randomUUID(),
+): ChangeRecord {
+    const relation = { table, _uuid: uuid };
+    return { relation, entrynfo: { ...values, table, _actn: 'do_insert', _uuid: uuid }, requires: requires(needs) };
+}
+
+export function update(table: TableName, objid: string, values: Record<string, unknown>): ChangeRecord {
+    return { relation: { table, objid }, entrynfo: { ...values, table, _actn: 'do_update', objid }, requires: {} };
+}
+
+function requires(needs: Record<string, Relation>): ChangeRecord['requires'] {
+    const entries = Object.entries(needs);
+    return Object.fromEntries(
+        entries.map(([field, relation]) => [field, { intofrom: { to: null, by: field }, relation, requires: {} }]),
+    );
+}
+
+/** A device that follows a venue, a table or its own account, and keeps what it was sent, as the application does. */
+export class Follower {
+    readonly rows = new Map<string, UpdateRow>();
+    timestamp = '0';
+    last: Answer = { errorcode: 0 };
+
+    constructor(
+        readonly device: Device,
+        public target: { place?: string; table?: string } = {},
+        private readonly _access = 'LOGIN',
+    ) {}
+
+    async connect(): Promise<this> {
+        await this.device.ask('model/conn/create.php', {}, { SESSION: this.device.session });
+        return this;
+    }
+
+    async sync(...changes: ChangeRecord[]): Promise<UpdateRow[]> {
+        const query = { access: this._access, timestamp: this.timestamp, ...this.target };
+        this.last = await this.device.ask('model/synchronize.php', query, changes);
+        if (this.last.errorcode !== 0) return [];
+        this.timestamp = this.last.timestamp;
+        const updates = this.last.updates as UpdateRow[];
+        for (const row of updates) {
+            const key = row.table + row.objid;
+            const known = this.rows.get(key) ?? ({} as UpdateRow);
+            for (const [name, value] of Object.entries(row)) {
+                const list = known[name];
+                known[name] = Array.isArray(value) && Array.isArray(list) ? [...new Set([...list, ...value])] : value;
+            }
+            this.rows.set(key, known);
+        }
+        return updates;
+    }
+
+    all(table: TableName): UpdateRow[] {
+        return [...this.rows.values()].filter(row => row.table === table);
+    }
+
+    /** The id that the server gave to an object of this device. */
+    idOf(change: ChangeRecord): string {
+        const found = [...this.rows.values()].find(row => row._uuid === change.relation._uuid);
+        if (!found) throw new Error(`no row came back for ${change.relation.table}`);
+        return found.objid;
+    }
+}
