@@ -9,6 +9,7 @@ import { serveApplication } from './application';
 import { answer } from './dispatch';
 import { fillWithDemo } from './fill';
 import { DataFolder } from './folder';
+import { keepHouse } from './housekeeping';
 import { Maintenance } from './maintenance';
 import { allowOrigins } from './origins';
 import { requests } from './requests';
@@ -47,9 +48,11 @@ export async function startServer(settings: Settings): Promise<Server> {
     await app.listen({ port: settings.port, host: settings.host });
     const { port } = app.server.address() as AddressInfo;
     site.url = settings.publicUrl ?? `http://${settings.host}:${port}/`;
+    const endHousekeeping = keepHouse(sessions);
     return {
         url: site.url,
         async close() {
+            endHousekeeping();
             connections.stop();
             await maintenance.stop();
             await app.close();

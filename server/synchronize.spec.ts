@@ -1,46 +1,107 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import { serve } from './testing/serve';
-import { Follower, insert } from './testing/venue';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { serve, type TestServer } from './testing/serve';
+import { follow, insert, openVenue, update, type Follower } from './testing/venue';
 
-let server: Awaited<ReturnType<typeof serve>>;
+let server: TestServer;
+let bar: Awaited<ReturnType<typeof openVenue>>;
 let owner: Follower;
+let waiter: Follower;
 let place: string;
 
 beforeAll(async () => {
     server = await serve();
-    owner = await follow('owner@zentabo.example');
-    const venue = insert('PLACE', { name: 'Bar', status: 'AC' });
-    await owner.sync(venue);
-    place = owner.idOf(venue);
-    owner.target = { place };
-    await owner.sync();
+    bar = await openVenue(server);
+    ({ owner, waiter, place } = bar);
 });
 afterAll(() => server.close());
 
-async function follow(email: string, target = {}): Promise<Follower> {
-    const device = server.device(`BROWSER-${Math.random()}`);
-    await device.login(email);
-    const follower = await new Follower(device, target).connect();
-    await follower.sync();
-    return follower;
-}
+describe('an upload', () => {
+    it('is stored once, however often it is sent and under whatever session', async () => {
+        const group = insert('PRODUCT', { name: 'Vinos', place, isgroup: '1' });
+        const product = insert('PRODUCT', { name: 'Rioja', place, price: 3, parent: null }, { parent: group.relation });
+        await owner.sync(group, product);
+        const id = owner.idOf(product);
+        const later = await follow(server, 'owner@zentabo.example', { place });
+        await later.sync(group, { ...product, entrynfo: { ...product.entrynfo, name: 'Rioja tinto' } });
+        expect(later.idOf(product)).toBe(id);
+        expect(later.rows.get(`PRODUCT${id}`)).toMatchObject({
+            ...{ name: 'Rioja tinto', price: '3.00', parent: owner.idOf(group), isgroup: '0' },
+        });
+        expect(later.all('PRODUCT').filter(({ name }) => name === 'Rioja tinto')).toHaveLength(1);
+    });
 
-it('gives a new venue all its rows, although the device goes on with the time of its last answer', async () => {
-    expect(owner.all('PLACE')[0]).toMatchObject({ name: 'Bar', status: 'AC' });
-    expect(owner.all('USER')[0]).toMatchObject({ email: 'owner@zentabo.example', places: [place] });
-    expect(owner.all('SESSION')[0].id).toBe(owner.device.session);
+    it('finds an object of an earlier request by the identifier of its device', async () => {
+        const category = insert('CATEGORY', { product: bar.product, name: 'Vaso', type: 'SINGLE' });
+        await owner.sync(category);
+        const option = insert('PRODUCTOPT', { product: bar.product, name: 'Jarra' }, { category: category.relation });
+        await owner.sync(option);
+        const parent = owner.rows.get(`CATEGORY${owner.idOf(category)}`)!;
+        expect(parent.options).toEqual([owner.idOf(option)]);
+    });
+
+    it('keeps good records beside bad ones, names the bad ones, and sends the stored rows back', async () => {
+        const good = insert('PRODUCT', { place, name: 'Agua', price: '1.50' });
+        const orphan = insert('CATEGORY', { name: 'x' }, { product: { table: 'PRODUCT', _uuid: 'nobody' } });
+        const wrong = update('PRODUCT', bar.product, { price: 'dear' });
+        const unknown = update('PRODUCT', '999999', { name: 'x' });
+        const noise = [null, 7, {}, { entrynfo: { table: 'NOTHING' } }] as never[];
+        await owner.sync(good, orphan, wrong, unknown, ...noise);
+        expect(owner.last.refused).toEqual([orphan.relation, wrong.relation, unknown.relation]);
+        expect(owner.last.updates).toContainEqual(expect.objectContaining({ objid: bar.product, price: '2.50' }));
+        expect(owner.idOf(good)).toMatch(/^\d+$/);
+    });
+
+    it('cannot bring a deleted row back, but for tables where people do that', async () => {
+        const product = insert('PRODUCT', { place, name: 'Old', status: 'DE' });
+        const area = insert('PLACEAREA', { place, name: 'Old', status: 'DE' });
+        await owner.sync(product, area);
+        const [productId, areaId] = [product, area].map(change => owner.idOf(change));
+        await owner.sync(update('PRODUCT', productId, { status: 'AC' }), update('PLACEAREA', areaId, { status: 'AC' }));
+        expect(owner.rows.get(`PRODUCT${productId}`)!.status).toBe('DE');
+        expect(owner.rows.get(`PLACEAREA${areaId}`)!.status).toBe('AC');
+    });
+
+    it('gives each table a free number and a code of its own', () => {
+        const [one, two] = bar.tables;
+        expect([one.number, two.number]).toEqual(['1', '2']);
+        expect(one).toMatchObject({ status: 'AC', authorization: expect.stringMatching(/^[0-9a-f]{24}$/) });
+        expect(one.authorization).not.toBe(two.authorization);
+    });
 });
 
-it('stores a change once, however often it is sent', async () => {
-    const group = insert('PRODUCT', { name: 'Vinos', place, isgroup: '1' });
-    const product = insert('PRODUCT', { name: 'Rioja', place, price: 3, parent: null }, { parent: group.relation });
-    await owner.sync(group, product);
-    const id = owner.idOf(product);
-    await owner.sync(group, { ...product, entrynfo: { ...product.entrynfo, name: 'Rioja tinto' } });
-    expect(owner.idOf(product)).toBe(id);
-    expect(owner.all('PRODUCT')).toHaveLength(2);
-    expect(owner.rows.get(`PRODUCT${id}`)).toMatchObject({
-        ...{ name: 'Rioja tinto', price: '3.00', parent: owner.idOf(group), isgroup: '0' },
+describe('a download', () => {
+    it('brings every change of one second exactly once, also when answers fall between them', async () => {
+        await waiter.catchUp();
+        for (const name of ['a', 'b', 'c']) {
+            await owner.sync(update('PRODUCT', bar.product, { name }));
+            const rows = await waiter.catchUp();
+            expect(rows.filter(({ table }) => table === 'PRODUCT')).toMatchObject([{ name }]);
+        }
     });
-    expect(owner.all('PLACE')[0].products).toContain(id);
+
+    it('brings the parents of a new or moved row, whose lists hold it', async () => {
+        const [from, to] = bar.tables.map(({ objid }) => objid);
+        const ticket = insert('TICKET', { place, qrcode: from, status: 'AC', price: '5.00' });
+        const line = insert('TICKETPRODUCT', { product: bar.product }, { ticket: ticket.relation });
+        await owner.sync(ticket, line);
+        await waiter.catchUp();
+        const id = owner.idOf(ticket);
+        expect(waiter.rows.get(`QRCODE${from}`)!.tickets).toContain(id);
+        expect(waiter.rows.get(`PLACE${place}`)!.tickets).toContain(id);
+        expect(waiter.rows.get(`TICKET${id}`)).toMatchObject({ products: [owner.idOf(line)], qrcode: from });
+        await owner.sync(update('TICKET', id, { qrcode: to }));
+        await waiter.catchUp();
+        expect(waiter.rows.get(`QRCODE${to}`)!.tickets).toContain(id);
+    });
+
+    it('holds the same rows for a device that loads all and for one that has followed', async () => {
+        await waiter.catchUp();
+        const fresh = await follow(server, 'waiter@zentabo.example', { place });
+        const content = (follower: Follower) =>
+            [...follower.rows.values()]
+                .filter(({ table }) => !['SESSION', 'USER', 'PLACE', 'QRCODE'].includes(table))
+                .map(({ table, objid, updated }) => `${table} ${objid} ${updated}`)
+                .sort();
+        expect(content(waiter)).toEqual(content(fresh));
+    });
 });

@@ -68,6 +68,13 @@ export class Sessions {
         for (const session of this.logins.ofUser(user)) if (session !== except) this.end(session);
     }
 
+    /** Ends the sessions that nobody has used for long, so that their people no longer count as present. */
+    endIdle(): void {
+        for (const { caller, used } of this._live.values()) this.logins.use(caller.session, used, caller.access);
+        const now = seconds();
+        for (const session of this.logins.idle(now - IDLE.account, now - IDLE.guest)) this.end(session, 'idle');
+    }
+
     onEnd(listener: (session: string) => void): void {
         this._ended.add(listener);
     }

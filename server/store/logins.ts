@@ -62,6 +62,12 @@ export class Logins {
         });
     }
 
+    /** The open sessions whose last use lies before these times. */
+    idle(account: number, guest: number): string[] {
+        const sql = `SELECT session FROM session_key WHERE ended IS NULL AND used < CASE WHEN user IS NULL THEN ? ELSE ? END`;
+        return this._store.sql(sql).pluck().all(guest, account).map(String);
+    }
+
     /** The sessions of a user that still open something: live ones, and those kept for a stored login. */
     ofUser(user: string): string[] {
         const sql = `SELECT session FROM session_key WHERE user = ? AND ended IS NOT 'logout'`;

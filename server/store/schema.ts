@@ -45,6 +45,9 @@ export function columnsOf(table: TableName): string[] {
     return [...new Set(['created', 'updated', ...searched.map(([name]) => name)])];
 }
 
+/** Searches beyond those for children by their parent. */
+const SEARCHED: Partial<Record<TableName, readonly string[]>> = { TICKET: ['session', 'paidon', 'qrcode, created'] };
+
 function alignTable(db: Database, table: TableName): void {
     db.exec(`CREATE TABLE IF NOT EXISTS "${table}" (
         objid INTEGER PRIMARY KEY, uuid TEXT, venue INTEGER, root INTEGER, maker INTEGER, stamp INTEGER NOT NULL,
@@ -60,8 +63,8 @@ function alignTable(db: Database, table: TableName): void {
     db.exec(`CREATE UNIQUE INDEX IF NOT EXISTS "${table}_uuid" ON "${table}" (uuid) WHERE uuid IS NOT NULL`);
     db.exec(`CREATE INDEX IF NOT EXISTS "${table}_venue" ON "${table}" (venue, stamp)`);
     db.exec(`CREATE INDEX IF NOT EXISTS "${table}_root" ON "${table}" (root) WHERE root IS NOT NULL`);
-    const searched = table === 'TICKET' ? ['session', 'paidon'] : [];
-    for (const by of [...LISTED_BY.get(table)!.map(({ by }) => by), ...searched]) {
-        db.exec(`CREATE INDEX IF NOT EXISTS "${table}_${by}" ON "${table}" ("${by}")`);
+    for (const columns of [...LISTED_BY.get(table)!.map(({ by }) => by), ...(SEARCHED[table] ?? [])]) {
+        const name = `${table}_${columns.replace(', ', '_')}`;
+        db.exec(`CREATE INDEX IF NOT EXISTS "${name}" ON "${table}" (${columns})`);
     }
 }

@@ -66,10 +66,13 @@ export const ACCOUNT_SCOPE: Scope = {
 };
 
 const HERE = `venue = @place AND status <> 'PA'`;
-const VISITED_IDS = `SELECT objid FROM TICKET WHERE qrcode = @qrcode AND ${HERE} AND (created >= @evening OR paidon >= @evening)
+
+/** The tickets of a visitor. They are looked up once for each answer, which then names them as `visited`. */
+export const VISITED = `SELECT objid FROM TICKET WHERE qrcode = @qrcode AND created >= @evening AND ${HERE}
+    UNION SELECT objid FROM TICKET WHERE paidon >= @evening AND qrcode = @qrcode AND ${HERE}
     UNION SELECT objid FROM TICKET WHERE session = @session AND ${HERE}
     UNION SELECT objid FROM TICKET WHERE session IN (SELECT objid FROM SESSION WHERE user = @user) AND ${HERE}`;
-const VISITED = `objid IN (${VISITED_IDS})`;
+const VISITED_IDS = `SELECT value FROM json_each(@visited)`;
 
 /** Shown to everybody who orders. */
 const PUBLIC: readonly TableName[] = [
@@ -89,15 +92,15 @@ export const VISITOR_SCOPE: Scope = {
     QRCODE: `objid = @qrcode AND ${CHANGED}`,
     EXTRATABLE: `qrcode = @qrcode AND ${CHANGED}`,
     ASKWAITER: `qrcode = @qrcode AND ${CHANGED} AND updated >= @evening`,
-    TICKET: `${VISITED} AND ${CHANGED}`,
+    TICKET: `objid IN (${VISITED_IDS}) AND ${CHANGED}`,
     ...Object.fromEntries(TICKET_FAMILY.map(table => [table, `root IN (${VISITED_IDS}) AND ${CHANGED}`])),
     PAYMENT: `ticket IN (${VISITED_IDS}) AND ${CHANGED}`,
     INVOICEBUSINESS: `venue = @place AND objid IN (
         SELECT client FROM TICKETINVOICE WHERE root IN (${VISITED_IDS}) AND (${CHANGED} OR INVOICEBUSINESS.stamp > @since)
         UNION SELECT client FROM TICKETCHANGE WHERE root IN (${VISITED_IDS}) AND (${CHANGED} OR INVOICEBUSINESS.stamp > @since)
     )`,
-    SESSION: `objid IN (SELECT session FROM TICKET WHERE ${VISITED} AND ${CHANGED}
-        UNION SELECT paidby FROM TICKET WHERE ${VISITED} AND ${CHANGED}
+    SESSION: `objid IN (SELECT session FROM TICKET WHERE objid IN (${VISITED_IDS}) AND ${CHANGED}
+        UNION SELECT paidby FROM TICKET WHERE objid IN (${VISITED_IDS}) AND ${CHANGED}
         UNION SELECT session FROM ASKWAITER WHERE qrcode = @qrcode AND ${CHANGED} AND updated >= @evening)`,
 };
 

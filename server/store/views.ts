@@ -1,10 +1,10 @@
 import { TABLES, type TableName } from '@wire/tables';
 import { toServerTime } from '@wire/time';
 import { LONG_LISTS } from './family';
-import type { Scope } from './scopes';
+import { VISITED, VISITOR_SCOPE, type Scope } from './scopes';
 import type { Row, Store } from './store';
 
-/** Who reads, and since when. Ids that do not apply are null. */
+/** Who reads, within one answer. Ids that do not apply are null. */
 export interface Reader {
     readonly scope: Scope;
     readonly place: string | null;
@@ -20,13 +20,15 @@ const HOUR = 3600_000;
 
 /** Reads the rows of a scope as ready JSON texts. */
 export class Views {
+    private readonly _visited = new WeakMap<Reader, string>();
+
     constructor(private readonly _store: Store) {}
 
     /** The rows of one table that were changed after the stamp `since`. */
     read(reader: Reader, table: TableName, since: number): string[] {
         const where = reader.scope[table];
         if (!where) return [];
-        const bound = parameters(reader, since);
+        const bound = this._parameters(reader, since);
         const rows = this._store.sql(`SELECT json FROM "${table}" WHERE ${where}`).pluck().all(bound) as string[];
         return rows.length > 0 && LONG_LISTS.has(table) ? this._withLists(reader, table, rows, bound) : rows;
     }
@@ -36,7 +38,7 @@ export class Views {
         const where = reader.scope[table];
         if (!where) return null;
         // Any stamp but 0: the bounds of a first load do not count here.
-        const bound = { ...parameters(reader, 1), evening: '', objid: Number(objid) };
+        const bound = { ...this._parameters(reader, 1), evening: '', objid: Number(objid) };
         const sql = `SELECT json FROM "${table}" WHERE objid = @objid AND ${where}`;
         const json = this._store.sql(sql).pluck().get(bound) as string | undefined;
         return json ? (JSON.parse(json) as Row) : null;
@@ -61,10 +63,18 @@ export class Views {
             return json.slice(0, -1) + (added.get(objid) ?? '') + '}';
         });
     }
-}
 
-function parameters({ place, qrcode, user, session }: Reader, since: number): Parameters {
-    const now = Date.now();
-    const ids = { place: Number(place), qrcode: Number(qrcode), user: Number(user), session: Number(session) };
-    return { ...ids, since, week: toServerTime(now - 168 * HOUR), evening: toServerTime(now - 8 * HOUR) };
+    private _parameters(reader: Reader, since: number): Parameters {
+        const [place, qrcode, user, session] = [reader.place, reader.qrcode, reader.user, reader.session].map(Number);
+        const now = Date.now();
+        const times = { week: toServerTime(now - 168 * HOUR), evening: toServerTime(now - 8 * HOUR) };
+        const bound = { place, qrcode, user, session, since, ...times };
+        if (reader.scope !== VISITOR_SCOPE) return bound;
+        let visited = this._visited.get(reader);
+        if (!visited) {
+            visited = JSON.stringify(this._store.sql(VISITED).pluck().all(bound));
+            this._visited.set(reader, visited);
+        }
+        return { ...bound, visited };
+    }
 }

@@ -39,7 +39,8 @@ export function valuesOf(change: Change, before: Row | null, store: Store, site:
     const values: Record<string, string | null> = {};
     for (const [name, field] of Object.entries(TABLES[change.table].fields)) {
         const value = change.entry[name];
-        if (field.origin !== 'both' || value === undefined) continue;
+        const isNamed = field.type === 'ref' && Object.hasOwn(change.requires, name);
+        if (field.origin !== 'both' || (value === undefined && !isNamed)) continue;
         if (field.type === 'ref') values[name] = reference(change, name, field, store);
         else if (field.type === 'photo') values[name] = photo(value, (before?.[name] as string | null) ?? null, site);
         else values[name] = toText(field, value);

@@ -67,3 +67,5 @@ export class Device {
         return answer;
     }
 }
+
+export type TestServer = Awaited<ReturnType<typeof serve>>;

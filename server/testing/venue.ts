@@ -1,7 +1,7 @@
 import type { ChangeRecord, Relation, UpdateRow } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { randomUUID } from 'node:crypto';
-import type { Answer, Device } from './serve';
+import type { Answer, Device, TestServer } from './serve';
 
 /** A new object as a device sends it. References to objects that have no id yet go into `needs`. */
 export function insert(
@@ -60,6 +60,12 @@ export class Follower {
         return updates;
     }
 
+    /** Takes what is new, without waiting when there is nothing. */
+    async catchUp(): Promise<UpdateRow[]> {
+        await this.device.ask('model/conn/cancel.php');
+        return this.sync();
+    }
+
     all(table: TableName): UpdateRow[] {
         return [...this.rows.values()].filter(row => row.table === table);
     }
@@ -70,4 +76,43 @@ export class Follower {
         if (!found) throw new Error(`no row came back for ${change.relation.table}`);
         return found.objid;
     }
+}
+
+export async function follow(server: TestServer, email: string, target = {}): Promise<Follower> {
+    const device = server.device(`BROWSER-${randomUUID()}`);
+    const { errorcode } = await device.login(email);
+    if (errorcode !== 0) throw new Error(`${email} cannot log in: ${errorcode}`);
+    const follower = await new Follower(device, target).connect();
+    await follower.sync();
+    return follower;
+}
+
+export async function sitDown(server: TestServer, { objid, authorization }: UpdateRow): Promise<Follower> {
+    const device = server.device(`BROWSER-${randomUUID()}`);
+    const { session } = await device.ask('guest/access.php', {}, { auth: authorization, table: objid });
+    device.session = session;
+    const guest = await new Follower(device, { table: objid }, 'GUEST').connect();
+    await guest.sync();
+    return guest;
+}
+
+/** A small venue with a product, two tables and a waiter. */
+export async function openVenue(server: TestServer) {
+    const owner = await follow(server, 'owner@zentabo.example');
+    const venue = insert('PLACE', { name: 'Bar', status: 'AC' });
+    await owner.sync(venue);
+    const place = owner.idOf(venue);
+    owner.target = { place };
+    await owner.sync();
+    const product = insert('PRODUCT', { place, name: 'Caña', price: '2.50', status: 'AC', type: 'BAR' });
+    const area = insert('PLACEAREA', { place, name: 'Sala', status: 'AC' });
+    const tables = ['1', '2'].map(number =>
+        insert('QRCODE', { place, status: 'PA', number, authorization: null }, { area: area.relation }),
+    );
+    const invited = insert('USER', { email: 'waiter@zentabo.example' });
+    const member = { place, status: 'AC', email: 'waiter@zentabo.example', user: null };
+    await owner.sync(product, area, ...tables, invited, insert('STAFF', member, { user: invited.relation }));
+    const waiter = await follow(server, 'waiter@zentabo.example', { place });
+    const rows = tables.map(table => owner.rows.get(`QRCODE${owner.idOf(table)}`)!);
+    return { owner, waiter, place, product: owner.idOf(product), tables: rows };
 }

@@ -25,7 +25,10 @@ export const synchronize: Handler<SessionCall> = async call => {
         const until = store.answered();
         const rows = withEchoes(call, reader, updates.since(reader, caller, since), applied);
         const idle = connection && since > 0 && records.length === 0 && rows.length === 0;
-        if (idle && (await connection.changed(reader.place, deadline))) continue;
+        if (idle) {
+            if (await connection.changed(reader.place, deadline)) continue;
+            readerFor(call, target);
+        }
         connection?.answered(target, until);
         return answer(rows, until, connection === null, applied);
     }
