@@ -5,11 +5,12 @@ import { closeOutline } from 'ionicons/icons';
 import { AlertButton, AlertData, AlertInput, AlertOptions } from '../../../modules/common/alert-service';
 import { GenericUtils } from '../../../modules/common/generic-utils';
 import { languageSupport } from '../../../modules/common/language-support';
+import { KbInput } from '../ui-keyboard/kb-input';
 
 /** The dialog of `alertService`: a title, a message, fields and a row of buttons. */
 @Component({
     selector: 'modal-alert',
-    imports: [IonIcon],
+    imports: [IonIcon, KbInput],
     templateUrl: './modal-alert.html',
     styleUrl: './modal-alert.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -47,9 +48,8 @@ export class modalAlert extends languageSupport implements OnInit {
         return !!button.check && !button.check(this.data);
     }
 
-    protected write({ name = '', type }: AlertInput, typed: string): void {
-        const text = type === 'number' ? typed.replace(',', '.') : typed;
-        this.data[name] = type === 'number' && (!text.trim() || isNaN(Number(text))) ? null : text;
+    protected text({ value = '' }: AlertInput): string | number | null {
+        return typeof value === 'boolean' ? null : value;
     }
 
     protected close(): void {
