@@ -41,32 +41,44 @@ export interface AlertDetail<T = unknown> {
 /** One dialog: build it, ask for `onDidDismiss`, then present it. */
 export class AlertModalController {
     private readonly _closed = new Subject<AlertDetail>();
-    private _dialog: Overlay | null = null;
+    private _dialog: Promise<Overlay> | null = null;
 
     constructor(
         private readonly _overlays: overlayService,
         readonly options: AlertOptions,
     ) {}
 
+    /** A dialog that can't be shown counts as closed without an answer, so that nobody waits for it. */
     async present(): Promise<void> {
-        const { backdropDismiss = true } = this.options;
-        this._dialog = await this._overlays.Dialog('modal-alert', {
-            componentProps: { options: this.options },
-            cssClass: 'modal-alert',
-            backdropDismiss,
-        });
-        void this._dialog.onDidDismiss().then(detail => this._closed.next(detail));
-        await this._dialog.present();
+        try {
+            this._dialog = this._create();
+            const dialog = await this._dialog;
+            void dialog.onDidDismiss().then(detail => this._closed.next(detail));
+            await dialog.present();
+        } catch (error) {
+            console.error('[DIALOG] could not be shown', error);
+            this._closed.next({});
+        }
     }
 
     async dismiss(data?: unknown): Promise<void> {
-        await this._dialog?.dismiss(data);
+        await (await this._dialog)?.dismiss(data);
     }
 
     // What a dialog answers is known to the one who wrote its buttons.
     // eslint-disable-next-line @typescript-eslint/no-explicit-any
     onDidDismiss<T = any>(): Promise<AlertDetail<T>> {
         return firstValueFrom(this._closed) as Promise<AlertDetail<T>>;
+    }
+
+    private _create(): Promise<Overlay> {
+        const { backdropDismiss = true, header } = this.options;
+        return this._overlays.Dialog('modal-alert', {
+            componentProps: { options: this.options },
+            cssClass: 'modal-alert',
+            htmlAttributes: header ? { 'aria-label': header.replace(/<br\s*\/?>/gi, ' ') } : {},
+            backdropDismiss,
+        });
     }
 }
 

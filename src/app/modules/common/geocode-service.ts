@@ -89,6 +89,10 @@ export class geocodeService extends MapRequests {
             const closed = state.dialog.onDidDismiss();
             await state.dialog.present();
             return (await closed).data;
+        } catch (error) {
+            // Whoever waits for the answer would wait for good.
+            console.error('[DIALOG] could not be shown', error);
+            return false;
         } finally {
             ending.unsubscribe();
         }
