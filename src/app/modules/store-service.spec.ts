@@ -46,5 +46,261 @@ describe('stored records', () => {
         await store.SetChanges([change('c')]);
         expect(await device.start().GetChanges()).toEqual([change('c')]);
     });
+
+    it('does not take a refused read for an empty store', async () => {
+        await store.SetChanges([change('a')]);
+        vi.spyOn(device.disk, 'get').mockRejectedValueOnce(new Error('connection lost'));
+        expect(await device.start().GetChanges()).toEqual([change('a')]);
+    });
+
+    it('frees the offline images when the disk is full, and says while changes stay unstored', async () => {
+        const images = new Map([['ngsw:/:data:images:cache', ['/a.png']]]);
+        vi.stubGlobal('caches', {
+            keys: async () => [...images.keys()],
+            open: async (name: string) => ({
+                keys: async () => images.get(name) ?? [],
+                delete: async () => images.set(name, []) && ((device.disk.quota = 1000), true),
+            }),
+        });
+        const unsaved: boolean[] = [];
+        store.OnUnsaved.subscribe(value => unsaved.push(value));
+        device.disk.quota = 10;
+        expect(await store.SetChanges([change('a')])).toBe(true);
+        device.disk.quota = 10;
+        expect(await store.SetChanges([change('a'), change('b')])).toBe(false);
+        expect(await store.GetChanges()).toEqual([change('a')]);
+        device.disk.quota = Infinity;
+        expect(await store.SetChanges([change('a'), change('b')])).toBe(true);
+        expect(unsaved).toEqual([false, true, false]);
+        vi.unstubAllGlobals();
+    });
+
+    it('gives the login only to its device, and the token record only under the current token', async () => {
+        const login = { deviceid: 'D', session: 'S', username: 'ana' };
+        store.SetStoredLogin(login);
+        expect([await store.GetStoredLogin('E'), await store.GetStoredLogin('D')]).toEqual([null, login]);
+
+        const record = { session: 'S', placeid: '7', orderid: null };
+        store.UpdateToken(record);
+        expect(await store.RecoverToken()).toBeNull();
+        void store.SetToken('_1a');
+        store.UpdateToken(record);
+        expect(await store.RecoverToken()).toEqual(record);
+        expect(device.address).toBe('_1a');
+        await store.ReleaseToken();
+        expect(device.address).toBeNull();
+        await store.SetToken('_1a');
+        expect(await store.RecoverToken()).toBeNull();
+    });
+
+    it('keeps the device identifier when one of its two places is cleared', async () => {
+        store.SetDevice('D');
+        await store.SetChanges([]);
+        device.small.values.clear();
+        expect(await device.start().GetDevice()).toBe('D');
+    });
 });
-void many;
+
+describe('invoice numbers', () => {
+    const place = { objid: '7' };
+    const last = (invoice: string) => ({ created: '01-01-2027', series: 'SA', invoice, tbai: null });
+
+    it('counts on over a restart, for each venue and serial by itself', () => {
+        expect(store.GetLastTicket(place, 'A', 'T')).toBe('T00000001');
+        expect(device.start().GetLastTicket(place, 'A', 'T')).toBe('T00000002');
+        expect(store.GetLastTicket(place, 'B', 'T')).toBe('T00000001');
+        store.SetLastTicket(place, 'A', { F: 99_999_999 });
+        expect(store.GetLastTicket(place, 'A', 'F')).toBe('F00000000');
+        expect(store.GetLastTicket(place, 'A', 'F')).toBe('F00000001');
+    });
+
+    it('never gives the number of an invoice again that the server has not seen yet', () => {
+        store.SetLastTicket(place, 'A', { T: 41, R: 3, last: last('T00000041') });
+        store.GetLastTicket(place, 'A', 'T');
+        store.SetLastTicket(place, 'A', { last: last('T00000042') });
+        store.SetLastTicket(place, 'A', { T: 41, R: 5, last: last('T00000041') });
+        expect(store.GetLastTicket(place, 'A')).toEqual(last('T00000042'));
+        expect(store.GetLastTicket(place, 'A', 'T')).toBe('T00000043');
+        expect(store.GetLastTicket(place, 'A', 'R')).toBe('R00000006');
+        store.SetLastTicket(place, 'A', { T: 50, last: last('T00000050') });
+        expect(store.GetLastTicket(place, 'A')).toEqual(last('T00000050'));
+    });
+
+    it('goes on counting while the disk refuses the counter', () => {
+        device.small.quota = 0;
+        expect(store.GetLastTicket(place, 'A', 'T')).toBe('T00000001');
+        expect(store.GetLastTicket(place, 'A', 'T')).toBe('T00000002');
+    });
+});
+
+describe('cached rows', () => {
+    const T1 = '2027-01-01 10:00:00';
+    const T2 = '2027-01-01 11:00:00';
+
+    /** Waits for the writes that were asked for, then starts anew. */
+    async function restart(): Promise<void> {
+        await store.GetChanges();
+        for (const key of ['7', '8'])
+            await store['_cache'](`zbo-stored-ddbb_place_${key}`)['_values'].Lock._GetCompleted(
+                `zbo-stored-ddbb_place_${key}`,
+            );
+        await store['_values'].Lock._GetCompleted('zbo-stored-ddbb_session');
+        store = device.start();
+    }
+
+    it('brings back the rows of all answers, merged, by table and ascending id', async () => {
+        expect(await store.LoadPlaceData('7')).toBeNull();
+        await store.SavePlaceData('7', [row(10, { lines: ['2', '3'], status: 'AC' }), row(9), row(4, {}, 'PLACE')], T1);
+        await store.SavePlaceData('7', [row(10, { lines: ['1', '2'], status: 'PD' }), row(3)], T2);
+        await restart();
+        const cache = await store.LoadPlaceData('7');
+        expect(cache?.timestamp).toBe(T2);
+        expect(cache?.updates.map(({ table, objid }) => table + objid)).toEqual([
+            'TICKET3',
+            'TICKET9',
+            'TICKET10',
+            'PLACE4',
+        ]);
+        expect(cache?.updates[2]).toMatchObject({ lines: ['2', '3', '1'], status: 'PD' });
+    });
+
+    it('drops a deleted row from a venue and keeps it in the session, also when pieces were put together', async () => {
+        const deleted = { _actn: 'do_delete' as never };
+        await store.LoadPlaceData('7');
+        await store.SavePlaceData('7', many(1, 600), T1);
+        await store.SavePlaceData('7', [row(1, deleted), row(2, deleted)], T1);
+        await store.SavePlaceData('7', [row(2, { status: 'AC' })], T1);
+        for (let at = 0; at < 40; at++) await store.SavePlaceData('7', [row(5, { status: `${at}` })], T2);
+        await restart();
+        const place = await store.LoadPlaceData('7');
+        expect(place?.updates.map(({ objid }) => Number(objid))).toEqual(
+            many(2, 599).map(({ objid }) => Number(objid)),
+        );
+        expect([place?.updates[0], place?.updates[3]]).toEqual([row(2, { status: 'AC' }), row(5, { status: '39' })]);
+        expect(device.disk.values.size).toBeLessThan(20);
+
+        await store.LoadSessionData('D', 'S');
+        const now = new Date().toISOString().slice(0, 19).replace('T', ' ');
+        await store.SaveSessionData('D', 'S', [row(1), row(1, deleted)], now);
+        await restart();
+        expect((await store.LoadSessionData('D', 'S'))?.updates).toEqual([row(1, deleted)]);
+    });
+
+    it.each([
+        ['another session', 'D', 'S2', 0, false],
+        ['another device', 'D2', 'S', 0, false],
+        ['nearly five days', 'D', 'S', 5 * 24 * 60 - 1, true],
+        ['five days', 'D', 'S', 5 * 24 * 60, false],
+    ])('loads the session cache of %s: %s %s after %i minutes: %s', async (_, device, session, minutes, found) => {
+        await store.LoadSessionData('D', 'S');
+        const time = new Date(Date.now() - minutes * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+        await store.SaveSessionData('D', 'S', [row(1)], time);
+        await restart();
+        expect((await store.LoadSessionData(device, session)) !== null).toBe(found);
+        await store.SaveSessionData(device, session, [row(2)], T1);
+        await restart();
+        vi.spyOn(Date, 'now').mockReturnValue(Date.parse('2027-01-01T12:00:00Z'));
+        const ids = (await store.LoadSessionData(device, session))?.updates.map(({ objid }) => objid);
+        expect(ids).toEqual(found ? ['1', '2'] : ['2']);
+        vi.mocked(Date.now).mockRestore();
+    });
+
+    it('refuses rows that would leave a gap: of a cache not loaded, left, or purged meanwhile', async () => {
+        await store.SavePlaceData('7', [row(1)], T1);
+        await store.LoadPlaceData('7');
+        await store.LoadPlaceData('8');
+        await store.SavePlaceData('7', [row(2)], T1);
+        await store.SavePlaceData('8', [row(3)], T1);
+        let purged = 0;
+        store.OnPurged.subscribe(() => purged++);
+        await store.CheckObsoleteData('1', '');
+        expect(purged).toBe(0);
+        await store.ForceObsoleteData();
+        await store.CheckObsoleteData('1', '');
+        expect(purged).toBe(1);
+        await store.SavePlaceData('8', [row(4)], T2);
+        await restart();
+        expect([await store.LoadPlaceData('7'), await store.LoadPlaceData('8')]).toEqual([null, null]);
+        expect([...device.disk.values.keys()]).toEqual(['zbo-stored-ddbb_version']);
+    });
+
+    it('leaves the state before or after, whenever the run is cut off', async () => {
+        await store.LoadPlaceData('7');
+        await store.SavePlaceData('7', many(1, 2500, { status: 'AC' }), T1);
+        await restart();
+        const before = new Map(device.disk.values);
+        // Every cut is tried: the disk takes no more than the first `writes` steps.
+        for (let writes = 0, whole = false; !whole; writes++) {
+            device.disk.values.clear();
+            before.forEach((text, key) => device.disk.values.set(key, text));
+            store = device.start();
+            await store.LoadPlaceData('7');
+            let left = writes;
+            const real = { set: device.disk.set.bind(device.disk), del: device.disk.del.bind(device.disk) };
+            const dead = new Promise<never>(() => undefined);
+            device.disk.set = entries => (left-- > 0 ? real.set(entries) : dead);
+            device.disk.del = keys => (left-- > 0 ? real.del(keys) : dead);
+            await store.SavePlaceData('7', many(1, 11_000, { status: 'PD' }), T2);
+            await new Promise(resolve => setTimeout(resolve, 60));
+            Object.assign(device.disk, real);
+            whole = left > 0;
+            const cache = await device.start().LoadPlaceData('7');
+            const states = new Set(cache?.updates.map(({ status }) => status));
+            expect([cache?.timestamp, cache?.updates.length, ...states]).toEqual(
+                cache?.timestamp === T1 ? [T1, 2500, 'AC'] : [T2, 11_000, 'PD'],
+            );
+            if (whole) expect(cache?.timestamp).toBe(T2);
+        }
+    });
+
+    it('keeps what is stored when the disk is full, and asks again from there', async () => {
+        await store.LoadPlaceData('7');
+        await store.SavePlaceData('7', [row(1)], T1);
+        await store['_values'].Lock._GetCompleted('zbo-stored-ddbb_place_7');
+        device.disk.quota = 1500;
+        await store.SavePlaceData('7', many(2, 100), T2);
+        await store['_values'].Lock._GetCompleted('zbo-stored-ddbb_place_7');
+        device.disk.quota = Infinity;
+        await store.SavePlaceData('7', [row(500)], T2);
+        await restart();
+        expect(await store.LoadPlaceData('7')).toEqual({ timestamp: T1, updates: [row(1)] });
+    });
+
+    it('writes little for a small answer and never holds the page, with 100,000 rows', async () => {
+        await store.LoadPlaceData('7');
+        const rows = many(1, 100_000, { lines: ['1', '2'], status: 'AC' });
+        // Each beat is a moment in which the page can draw and answer.
+        let beats = 0;
+        const beat = setInterval(() => beats++);
+        await store.SavePlaceData('7', rows, T1);
+        await restart();
+        const set = vi.spyOn(device.disk, 'set');
+        expect((await store.LoadPlaceData('7'))?.updates.length).toBe(100_000);
+        await store.SavePlaceData('7', [row(1)], T2);
+        await restart();
+        clearInterval(beat);
+        const written = set.mock.calls.flatMap(([entries]) => entries.map(([, text]) => text.length));
+        expect(written.reduce((sum, length) => sum + length)).toBeLessThan(10_000);
+        expect(beats).toBeGreaterThan(10);
+    });
+});
+
+describe('the purge', () => {
+    it('takes the caches alone, and sets a term of seven days', async () => {
+        vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-25T10:00:00') });
+        await store.SetChanges([change('a')]);
+        const version = async () => {
+            await store['_values'].Lock._GetCompleted('zbo-stored-ddbb_version');
+            return JSON.parse(device.disk.values.get('zbo-stored-ddbb_version') as string);
+        };
+        await store.CheckObsoleteData('1', 'r');
+        expect(await version()).toEqual({ version: '1', restored: 'r', expires: 0 });
+        await store.CheckObsoleteData('2', 'r');
+        const expires = new Date('2027-04-01T10:00:00').getTime();
+        expect(await version()).toEqual({ version: '2', restored: 'r', expires });
+        await store.CheckObsoleteData('2', 'r');
+        expect((await version()).expires).toBe(expires);
+        expect(await store.GetChanges()).toEqual([change('a')]);
+        vi.useRealTimers();
+    });
+});

@@ -1,5 +1,7 @@
 import type { TimeSlice } from './time-slice';
 
+const STEP_ROWS = 5000;
+
 /** A server row as the caches see it. */
 export interface CachedRow {
     readonly table: string;
@@ -24,9 +26,56 @@ function unite(old: readonly unknown[], added: readonly unknown[]): unknown[] {
     return [...old, ...added].filter(id => !seen.has(String(id)) && seen.add(String(id)));
 }
 
+/** The rows of one table by server id. Ids are kept as numbers, whose sorting holds the page least. */
+class TableRows {
+    private readonly _rows = new Map<number | string, CachedRow>();
+    private readonly _ids: number[] = [];
+    private _ascending = true;
+    private _numeric = true;
+
+    Add(row: CachedRow): void {
+        const id = toKey(row.objid);
+        const stored = this._rows.get(id);
+        if (stored) {
+            mergeItem(stored, row);
+            return;
+        }
+        this._rows.set(id, row);
+        if (typeof id === 'string') {
+            this._numeric = false;
+            return;
+        }
+        if (id <= (this._ids.at(-1) ?? -1)) this._ascending = false;
+        this._ids.push(id);
+    }
+
+    Delete(objid: string): void {
+        this._rows.delete(toKey(objid));
+    }
+
+    *List(): Iterable<CachedRow> {
+        if (this._ascending || !this._numeric) {
+            yield* this._rows.values();
+            return;
+        }
+        let last = -1;
+        for (const id of Float64Array.from(this._ids).sort()) {
+            // A row that was deleted and came back has its id twice.
+            const row = id === last ? undefined : this._rows.get(id);
+            last = id;
+            if (row) yield row;
+        }
+    }
+}
+
+function toKey(objid: string): number | string {
+    const id = Number(objid);
+    return Number.isSafeInteger(id) ? id : objid;
+}
+
 /** Rows by table and server id, as they come together from the pieces of a cache. */
 export class MergedRows {
-    private readonly _tables = new Map<string, Map<string, CachedRow>>();
+    private readonly _tables = new Map<string, TableRows>();
     private readonly _deleted = new Map<string, CachedRow>();
 
     /** With `dropDeleted` a row that the server deleted leaves the cache. */
@@ -34,19 +83,16 @@ export class MergedRows {
 
     Add(row: CachedRow): void {
         let table = this._tables.get(row.table);
-        if (!table) this._tables.set(row.table, (table = new Map<string, CachedRow>()));
-        const id = String(row.objid);
+        if (!table) this._tables.set(row.table, (table = new TableRows()));
         if (this._dropDeleted && row._actn === 'do_delete') {
-            table.delete(id);
-            this._deleted.set(`${row.table} ${id}`, row);
-            return;
+            table.Delete(row.objid);
+            this._deleted.set(`${row.table} ${row.objid}`, row);
+        } else {
+            table.Add(row);
         }
-        const stored = table.get(id);
-        if (stored) mergeItem(stored, row);
-        else table.set(id, row);
     }
 
-    /** The deletions first: in a part of a cache they still act on the rows of earlier pieces. */
+    /** They still act on the rows of earlier pieces, where only a part of a cache is put together. */
     get Deleted(): CachedRow[] {
         return [...this._deleted.values()];
     }
@@ -55,16 +101,11 @@ export class MergedRows {
     async List(slice: TimeSlice): Promise<CachedRow[]> {
         const rows: CachedRow[] = [];
         for (const table of this._tables.values()) {
-            for (const row of ascending(table)) rows.push(row);
-            await slice.Rest();
+            for (const row of table.List()) {
+                rows.push(row);
+                if (rows.length % STEP_ROWS === 0) await slice.Rest();
+            }
         }
         return rows;
     }
-}
-
-/** Sorts plain numbers, which takes a tenth of the time of comparing rows. */
-function ascending(table: ReadonlyMap<string, CachedRow>): CachedRow[] {
-    const ids = Array.from(Float64Array.from(table.keys(), Number).sort(), String);
-    const rows = ids.flatMap(id => table.get(id) ?? []);
-    return rows.length === table.size ? rows : [...table.values()];
 }
