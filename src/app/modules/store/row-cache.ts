@@ -23,6 +23,7 @@ export interface CacheRecord<Row = CachedRow> {
 }
 
 const PIECE_ROWS = 1000;
+const READ_PIECES = 4;
 const SMALL_PIECES = 32;
 const SPARE_ROWS = 5000;
 
@@ -144,16 +145,23 @@ export class RowCache {
     private async _read(pieces: readonly Piece[]): Promise<MergedRows | null> {
         const merged = new MergedRows(this._dropDeleted);
         const slice = new TimeSlice();
-        let next = this._values.Read(pieces.slice(0, 1).map(piece => this._pieceKey(piece)));
-        for (let at = 0; at < pieces.length; at++) {
-            const [text] = await next;
-            next = this._values.Read(pieces.slice(at + 1, at + 2).map(piece => this._pieceKey(piece)));
-            const rows = parse<CachedRow[]>(text);
-            if (!rows) return null;
-            for (const row of rows) merged.Add(row);
-            await slice.Rest();
+        // The next group is fetched while this one is being read.
+        let next = this._fetch(pieces, 0);
+        for (let at = 0; at < pieces.length; at += READ_PIECES) {
+            const texts = await next;
+            next = this._fetch(pieces, at + READ_PIECES);
+            for (const text of texts) {
+                const rows = parse<CachedRow[]>(text);
+                if (!rows) return null;
+                for (const row of rows) merged.Add(row);
+                await slice.Rest();
+            }
         }
         return merged;
+    }
+
+    private _fetch(pieces: readonly Piece[], from: number): Promise<(string | null)[]> {
+        return this._values.Read(pieces.slice(from, from + READ_PIECES).map(piece => this._pieceKey(piece)));
     }
 
     /** Removes pieces that a cut-off save left behind. */
