@@ -1,0 +1,45 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonMenuButton } from '@ionic/angular/ion-menu-button';
+import { addIcons } from 'ionicons';
+import { chevronForward } from 'ionicons/icons';
+import { languageSupport } from '../../../modules/common/language-support';
+import { viewService } from '../../../modules/view-service';
+
+/** A row with a title and an action at its end: the head of a section, or a line of a list. */
+@Component({
+    selector: 'ui-action',
+    imports: [IonIcon, IonMenuButton],
+    templateUrl: './ui-action.html',
+    styleUrl: './ui-action.css',
+    host: { '[attr.title]': 'null' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiAction extends languageSupport implements OnInit {
+    /** Read once, when the row starts. */
+    @Input({ alias: 'display' }) kind: 'header' | 'inline' = 'header';
+    @Input() menu = false;
+    @Input() title = '';
+    @Input() icon = 'chevron-forward';
+    @Input() color = 'default';
+    @Input() lines: 'full' | 'inset' | 'none' = 'full';
+
+    @Output() readonly onClick = new EventEmitter<void>();
+
+    protected readonly view = inject(viewService);
+    protected display = this.kind;
+
+    constructor() {
+        super();
+        addIcons({ chevronForward });
+        this.Follow(this.view.OnTheme);
+    }
+
+    get tint(): string {
+        return this.color === 'default' ? '' : `ion-color-${this.color}`;
+    }
+
+    ngOnInit(): void {
+        this.display = this.kind;
+    }
+}

@@ -1,0 +1,55 @@
+import {
+    ArcElement,
+    BarController,
+    BarElement,
+    CategoryScale,
+    Chart,
+    ChartConfiguration,
+    DoughnutController,
+    Filler,
+    Legend,
+    LineController,
+    LineElement,
+    LinearScale,
+    PointElement,
+    Title,
+    Tooltip,
+} from 'chart.js';
+
+Chart.register(BarController, BarElement, LineController, LineElement, PointElement, DoughnutController, ArcElement);
+Chart.register(CategoryScale, LinearScale, Legend, Title, Tooltip, Filler);
+Chart.defaults.maintainAspectRatio = false;
+
+/** A picture for a print layout that isn't on the screen has no width of its own. */
+const PRINT_SIZE = [720, 250] as const;
+
+export function drawChart(canvas: HTMLCanvasElement, configuration: ChartConfiguration): Chart {
+    takeColours(canvas);
+    const chart = new Chart(canvas, configuration);
+    if (!canvas.offsetWidth && configuration.options?.animation === false) chart.resize(...PRINT_SIZE);
+    return chart;
+}
+
+/** Takes over what an update may change; series that it lacks are hidden. */
+export function updateChart(chart: Chart, { data }: ChartConfiguration): void {
+    takeColours(chart.canvas);
+    chart.data.labels = data.labels;
+    chart.data.datasets.forEach((series, at) => {
+        const next = data.datasets[at];
+        chart.setDatasetVisibility(at, !!next);
+        if (!next) return;
+        series.data = next.data;
+        series.backgroundColor = next.backgroundColor;
+        series.borderColor = next.borderColor;
+    });
+    chart.update();
+}
+
+/** The platform knows one set of colours for all charts, and reads it while it draws. */
+function takeColours(canvas: HTMLCanvasElement): void {
+    const style = getComputedStyle(canvas);
+    Chart.defaults.font.family = style.fontFamily;
+    Chart.defaults.font.size = 13;
+    Chart.defaults.color = style.getPropertyValue('--zb-text-2');
+    Chart.defaults.borderColor = style.getPropertyValue('--zb-line');
+}

@@ -1,0 +1,115 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    EventEmitter,
+    Input,
+    OnChanges,
+    OnDestroy,
+    OnInit,
+    Output,
+    ViewChild,
+    afterNextRender,
+    booleanAttribute,
+    signal,
+} from '@angular/core';
+import type { Chart, ChartConfiguration } from 'chart.js';
+import { Observable, Subscription } from 'rxjs';
+
+type Platform = typeof import('./chart-platform');
+
+/** One chart on the screen, or as a picture where it shall be printed: a canvas would arrive blank on paper. */
+@Component({
+    selector: 'ui-chart',
+    template: `
+        @if (print && DataUrl) {
+            <img data-id="chart-image" alt="" [src]="DataUrl" />
+        }
+        <div [class.unseen]="print" [class.light]="print">
+            <canvas #canvas [attr.data-id]="print ? 'chart-print' : 'chart-screen'"></canvas>
+        </div>
+    `,
+    styleUrl: './ui-chart.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiChart implements OnInit, OnChanges, OnDestroy {
+    @Input() data: ChartConfiguration | null = null;
+    @Input({ transform: booleanAttribute }) print = false;
+    @Input() update: Observable<ChartConfiguration> | null = null;
+
+    @Output() readonly ready = new EventEmitter<void>();
+
+    @ViewChild('canvas', { static: true }) private readonly _canvas!: ElementRef<HTMLCanvasElement>;
+    private readonly _picture = signal<string | null>(null);
+    private _platform: Platform | null = null;
+    private _chart: Chart | null = null;
+    /** What arrived before there was a chart to change. */
+    private _waiting: ChartConfiguration | null = null;
+    private _followed: Subscription | undefined;
+    private _announcing?: ReturnType<typeof setTimeout>;
+    private _ended = false;
+
+    constructor() {
+        afterNextRender(() => void this._start());
+    }
+
+    get DataUrl(): string | null {
+        return this._picture();
+    }
+
+    ngOnInit(): void {
+        this._followed = this.update?.subscribe(configuration => this._update(configuration));
+    }
+
+    ngOnChanges(): void {
+        this._draw();
+    }
+
+    ngOnDestroy(): void {
+        this._ended = true;
+        this._followed?.unsubscribe();
+        clearTimeout(this._announcing);
+        this._chart?.destroy();
+    }
+
+    private async _start(): Promise<void> {
+        this._platform = await import('./chart-platform');
+        this._draw();
+    }
+
+    private _draw(): void {
+        const configuration = this.data ?? this._waiting;
+        if (!this._platform || !configuration || this._chart || this._ended) return;
+        const waiting = this._waiting;
+        this._waiting = null;
+        this._try(platform => {
+            if (this.print) configuration.options = { ...configuration.options, animation: false };
+            this._chart = platform.drawChart(this._canvas.nativeElement, configuration);
+            if (waiting && waiting !== configuration) platform.updateChart(this._chart, waiting);
+        });
+    }
+
+    private _update(configuration: ChartConfiguration): void {
+        const chart = this._chart;
+        if (chart) this._try(platform => platform.updateChart(chart, configuration));
+        else {
+            this._waiting = configuration;
+            this._draw();
+        }
+    }
+
+    private _try(draw: (platform: Platform) => void): void {
+        try {
+            draw(this._platform!);
+            if (this.print) this._photograph();
+        } catch (error) {
+            console.error('[CHART] exception!', error);
+        }
+    }
+
+    private _photograph(): void {
+        this._picture.set(this._canvas.nativeElement.toDataURL('image/png'));
+        clearTimeout(this._announcing);
+        this._announcing = setTimeout(() => this.ready.emit());
+    }
+}

@@ -1,0 +1,72 @@
+import { ChangeDetectionStrategy, Component, Input, OnInit, inject, signal } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { addIcons } from 'ionicons';
+import { closeOutline } from 'ionicons/icons';
+import { GenericUtils } from '../../../modules/common/generic-utils';
+import { languageSupport } from '../../../modules/common/language-support';
+import { viewService } from '../../../modules/view-service';
+import { UiSearch } from '../ui-search/ui-search';
+import { PickerOption, PickerValue, chosenValue } from './picker-option';
+
+/** The role with which the list closes when its answer counts. */
+export const PICKED = 'picked';
+
+/** The list of a picker, with a search. */
+@Component({
+    selector: 'ui-modal-picker',
+    imports: [IonIcon, UiSearch],
+    templateUrl: './ui-modal-picker.html',
+    styleUrl: './ui-modal-picker.css',
+    host: { '[attr.title]': 'null' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiModalPicker extends languageSupport implements OnInit {
+    @Input() title = '';
+    @Input() multiple = false;
+    @Input() options: PickerOption[] = [];
+    @Input() value: PickerValue | null = null;
+
+    /** The toolkit's element around this dialog; the toolkit writes it. */
+    modal?: HTMLIonModalElement;
+
+    protected readonly _view = inject(viewService);
+    protected readonly _shown = signal<readonly PickerOption[]>([]);
+    /** In the order of the taps. */
+    private _chosen: PickerOption[] = [];
+
+    constructor() {
+        super();
+        addIcons({ closeOutline });
+    }
+
+    ngOnInit(): void {
+        const values = this.multiple ? (this.value?.value as unknown[] | undefined) : [this.value?.value];
+        for (const option of this.options) {
+            option.isChecked = !!this.value && !!values?.includes(option.value);
+        }
+        const checked = this.options.filter(({ isChecked }) => isChecked);
+        this._chosen = this.multiple ? checked : checked.slice(-1);
+        this._shown.set(this.options);
+    }
+
+    Search(text: string): void {
+        const sought = text.toLowerCase();
+        this._shown.set(this.options.filter(option => option.text.toLowerCase().includes(sought)));
+    }
+
+    Tap(option: PickerOption): void {
+        const others = this._chosen.filter(chosen => chosen !== option);
+        const chosen = others.length === this._chosen.length;
+        if (!this.multiple) others.splice(0).forEach(other => (other.isChecked = false));
+        this._chosen = chosen ? [...others, option] : others;
+        option.isChecked = chosen;
+    }
+
+    Close(): void {
+        void this.modal?.dismiss(chosenValue(this._chosen, this.multiple), PICKED);
+    }
+
+    protected Name({ html, text }: PickerOption): string {
+        return html ? 'picker-html-option' : `picker-${GenericUtils.Normalize(text)}-option`;
+    }
+}
