@@ -52,4 +52,5 @@ function takeColours(canvas: HTMLCanvasElement): void {
     Chart.defaults.font.size = 13;
     Chart.defaults.color = style.getPropertyValue('--zb-text-2');
     Chart.defaults.borderColor = style.getPropertyValue('--zb-line');
+    Chart.defaults.elements.arc.borderColor = style.getPropertyValue('--zb-surface');
 }

@@ -42,7 +42,6 @@ export interface MapMarker extends MapPosition {
         }
         img {
             object-fit: cover;
-            opacity: 0.7;
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
