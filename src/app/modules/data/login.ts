@@ -147,8 +147,7 @@ export class Login {
     /** Whether a user name is free: null when the server could not be asked. */
     async Available(username: string): Promise<boolean | null> {
         try {
-            await this._sync.DoRequest(AVAILABLE, { username });
-            return true;
+            return this._isDone(await this._sync.DoRequest(AVAILABLE, { username })) || null;
         } catch (error) {
             // The server's answer for a name that is taken is a bare `false`.
             return error === 'no response' ? false : null;

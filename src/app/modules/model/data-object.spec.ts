@@ -79,6 +79,20 @@ describe('a new object', () => {
     });
 });
 
+it('keeps a committed value until its record is handed on, whatever rows come meanwhile', async () => {
+    data.Apply({ table: 'PRODUCT', objid: '7', name: 'Caña', price: '1.80' });
+    const product = data.Get<Product>('PRODUCT', '7');
+    product.price = 2;
+    const commit = product.DoCommit();
+    await Promise.resolve();
+    expect(product.ToCommit).toBe(true);
+    data.Apply({ table: 'PRODUCT', objid: '7', name: 'Cerveza', price: '1.80' });
+    expect(product).toMatchObject({ name: 'Cerveza', price: 2 });
+    await commit;
+    data.Apply({ table: 'PRODUCT', objid: '7', name: 'Cerveza', price: '2.10' });
+    expect(product.price).toBe(2.1);
+});
+
 describe('a copy', () => {
     beforeEach(() => {
         data.Apply(

@@ -43,7 +43,10 @@ export interface ModelSurroundings {
     /** The table-name factory: a new object of the table's class, neither registered nor filled. */
     NewObject(table: TableName, objid: string | null, options?: ModelOptions): DataObject;
     PushChange(changes: PendingChange[]): void;
-    /** Hands the pending records on; false when they were refused. */
+    /**
+     * Hands the pending records on; false when they were refused. Each object is told what became of its record, by its
+     * `OnAccepted` or `OnRefused`.
+     */
     CommitChanges(force?: boolean): Promise<boolean>;
     FetchByObjid(table: TableName, objid: string): Promise<{ errorcode: number; info?: Row }>;
     /** The picture at an address as PNG in base64, or null when it cannot be read. */

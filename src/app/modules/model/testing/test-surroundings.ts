@@ -31,8 +31,12 @@ export class TestSurroundings implements ModelSurroundings {
         for (const { item, record } of pending) {
             const change = await record;
             if (!change) continue;
-            if (this.refuses) item.OnRefused(change);
-            else this.committed.push(change);
+            if (this.refuses) {
+                item.OnRefused(change);
+                continue;
+            }
+            this.committed.push(change);
+            item.OnAccepted();
         }
         return !this.refuses;
     }
