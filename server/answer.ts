@@ -8,6 +8,7 @@
 import type { ErrorCode } from '@wire/errors';
 import type { Accounts } from './accounts/accounts';
 import type { Sessions } from './accounts/sessions';
+import type { Books } from './books/books';
 import type { Maintenance } from './maintenance';
 import type { Caller, Role } from './rights/caller';
 import type { Site } from './site';
@@ -45,6 +46,7 @@ export interface Services {
     readonly sessions: Sessions;
     readonly accounts: Accounts;
     readonly numbers: Numbers;
+    readonly books: Books;
     readonly connections: Connections;
     readonly updates: Updates;
     readonly maintenance: Maintenance;

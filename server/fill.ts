@@ -1,36 +1,35 @@
+import { copyFileSync, readdirSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { demoVenue } from '../demo/demo-venue';
 import { hashCode, passwordCode, randomPassword } from './accounts/passwords';
 import type { Services } from './answer';
-import { DEMO_OWNER } from './settings';
-import { plant, type Seed } from './store/seed';
-
-const DEMO_WAITER = 'waiter@zentabo.example';
+import type { DataFolder } from './folder';
+import { plant } from './store/seed';
 
 /** Fills an empty data folder, so that the first person who opens the application finds a venue at work. */
-export async function fillWithDemo({ store, site, sessions }: Services): Promise<void> {
+export async function fillWithDemo({ store, site, sessions, books }: Services): Promise<void> {
     if (store.find('USER', {}).length > 0) return;
-    const seed: Seed = {
-        USER: [
-            { id: 1, status: 'AC', email: DEMO_OWNER, firstname: 'Olivia', lastname: 'Vega', lang: 'ES', license: '1' },
-            {
-                id: 2,
-                status: 'AC',
-                email: DEMO_WAITER,
-                firstname: 'Walter',
-                lastname: 'Soto',
-                lang: 'ES',
-                license: '1',
-            },
-        ],
-    };
+    const { tables: all, owner, waiter } = demoVenue();
+    const accounts = { USER: all.USER.filter(({ objid }) => objid === owner || objid === waiter) };
+    const tables = site.settings.demoVenue ? all : accounts;
     const password = site.settings.demoPassword ?? randomPassword();
     const stored = await hashCode(passwordCode(password));
-    store.write(() => {
-        plant(store, seed);
-        for (const user of store.find('USER', {})) {
-            sessions.logins.addAccount(user.objid, user.email as string);
-            sessions.logins.setPassword(user.objid, stored);
-        }
+    copyPictures(site.folder);
+    const emails = store.write(() => {
+        const idOf = plant(store, tables);
+        for (const { objid, email } of tables.USER) sessions.logins.addAccount(idOf('USER', objid), email as string);
+        books.logPast(store.find('TICKET', {}));
+        // The other people of the demo are only names: nobody can log in as them.
+        return [owner, waiter].map(user => {
+            sessions.logins.setPassword(idOf('USER', user), stored);
+            return all.USER[user - 1].email;
+        });
     });
     if (site.settings.demoPassword) return;
-    console.log(`Log in as ${DEMO_OWNER} or ${DEMO_WAITER} with the password ${password}`);
+    console.log(`Log in as ${emails.join(' or ')} with the password ${password}`);
+}
+
+function copyPictures(folder: DataFolder): void {
+    const pictures = resolve('demo/pictures');
+    for (const name of readdirSync(pictures)) copyFileSync(join(pictures, name), folder.path('upload', name));
 }

@@ -6,6 +6,7 @@ import { Accounts } from './accounts/accounts';
 import { Sessions } from './accounts/sessions';
 import type { Services } from './answer';
 import { serveApplication } from './application';
+import { Books } from './books/books';
 import { answer } from './dispatch';
 import { fillWithDemo } from './fill';
 import { DataFolder } from './folder';
@@ -37,7 +38,8 @@ export async function startServer(settings: Settings): Promise<Server> {
     const updates = new Updates(store, sessions);
     const maintenance = new Maintenance(store);
     const numbers = new Numbers(store);
-    const services: Services = { store, site, sessions, accounts, numbers, connections, updates, maintenance };
+    const books = new Books(store);
+    const services: Services = { store, site, sessions, accounts, numbers, books, connections, updates, maintenance };
     sessions.onEnd(session => connections.close(session));
     await fillWithDemo(services);
 

@@ -10,6 +10,8 @@ export interface Settings {
     publicUrl: string | null;
     /** The password of the demo accounts; made at random when it is not set. */
     demoPassword: string | null;
+    /** Fills an empty data folder with the demo venue, not only with its two accounts. */
+    demoVenue?: boolean;
     /** E-mail addresses of the accounts that may run the server's maintenance. */
     administrators?: readonly string[];
     /** Further origins whose pages may ask this server, such as an application served from elsewhere. */
@@ -29,6 +31,7 @@ export function settingsFrom(env: NodeJS.ProcessEnv): Settings {
         appDir: resolve('dist/app'),
         publicUrl,
         demoPassword: env.DEMO_PASSWORD ?? null,
+        demoVenue: true,
         administrators: list(env.ADMINISTRATORS ?? DEMO_OWNER),
         origins: list(env.ORIGINS ?? ''),
     };

@@ -39,7 +39,7 @@ export function journey(): Journey {
     beforeAll(async () => {
         dataDir = await mkdtemp(join(tmpdir(), 'zentabo-'));
         const place = { port: 0, host: '127.0.0.1', dataDir, appDir: join(import.meta.dirname, '../../dist/app') };
-        server = await startServer({ ...place, publicUrl: null, demoPassword: DEMO_PASSWORD });
+        server = await startServer({ ...place, publicUrl: null, demoPassword: DEMO_PASSWORD, demoVenue: true });
         browser = await chromium.launch({ executablePath: chromiumPath() });
     }, 120_000);
 

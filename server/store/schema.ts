@@ -26,6 +26,13 @@ const MIGRATIONS = [
      CREATE TABLE alias (tbl TEXT, uuid TEXT, objid INTEGER NOT NULL, PRIMARY KEY (tbl, uuid)) WITHOUT ROWID;
      CREATE TABLE guest_order (ticket INTEGER PRIMARY KEY);
      CREATE TABLE order_number (venue INTEGER, day TEXT, last INTEGER NOT NULL, PRIMARY KEY (venue, day)) WITHOUT ROWID;`,
+    `CREATE TABLE activity (
+         id INTEGER PRIMARY KEY, venue INTEGER NOT NULL, date TEXT NOT NULL, number TEXT, entry TEXT NOT NULL, hash BLOB NOT NULL
+     );
+     CREATE INDEX activity_venue ON activity (venue);
+     CREATE INDEX activity_date ON activity (venue, date);
+     CREATE INDEX activity_number ON activity (venue, number);
+     CREATE TABLE checkout (id TEXT PRIMARY KEY, until INTEGER NOT NULL, json TEXT NOT NULL) WITHOUT ROWID;`,
 ];
 
 export function migrate(db: Database): void {

@@ -50,6 +50,8 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
             if (!echo.accepted) applied.refused.push(relationOf(change));
             if (echo.objid) applied.echoes.push({ change, objid: echo.objid, inserted: echo.inserted });
         }
+        const changed = applied.echoes.map(({ change, objid }) => ({ table: change.table, objid }));
+        services.books.keep(changed, caller.session);
     });
     return applied;
 }

@@ -1,0 +1,110 @@
+import { toServerTime } from '@wire/time';
+import SQLite from 'better-sqlite3';
+import { Activity } from '../store/activity';
+import { Periods } from '../store/periods';
+import type { Row, Store } from '../store/store';
+import type { TableName } from '@wire/tables';
+import { actionOf } from './actions';
+import { totals } from './totals';
+
+export interface Changed {
+    readonly table: TableName;
+    readonly objid: string;
+}
+
+/** Keeps what follows from tickets and closings: the activity log, the totals of the till, and the marks of reports. */
+export class Books {
+    readonly activity: Activity;
+    readonly periods: Periods;
+
+    constructor(private readonly _store: Store) {
+        this.activity = new Activity(_store);
+        this.periods = new Periods(_store);
+    }
+
+    /**
+     * Enters changes into the books, within the transaction that made them. The books follow from the rows, so a fault in
+     * keeping them must not refuse an order.
+     */
+    keep(changed: readonly Changed[], session: string | null): void {
+        try {
+            this._store.attempt(() => this._keep(changed, session));
+        } catch (error) {
+            if (error instanceof SQLite.SqliteError) throw error;
+            console.error('[BOOKS] could not be kept', error);
+        }
+    }
+
+    /** Logs what had happened to tickets before this server knew them. */
+    logPast(tickets: readonly Row[]): void {
+        const events = tickets.flatMap(ticket => {
+            const open = { ...ticket, status: 'AC', payment: null, paidby: null, paidon: null, account: null };
+            const end = { ticket, date: ticket.updated };
+            return ticket.status === 'AC' ? [end] : [{ ticket: open as Row, date: ticket.created }, end];
+        });
+        events.sort((a, b) => a.date.localeCompare(b.date));
+        for (const { ticket, date } of events) this.log(ticket, ticket.session as string | null, date);
+    }
+
+    private _keep(changed: readonly Changed[], session: string | null): void {
+        const tickets = new Set(
+            changed.map(({ table, objid }) => this.periods.ticketOf(table, objid)).filter(id => id !== null),
+        );
+        const closings = new Map<string, Row>();
+        for (const id of tickets)
+            for (const closing of this._keepTicket(id, session)) closings.set(closing.objid, closing);
+        for (const { table, objid } of changed) {
+            const id = table === 'AUDITINFO' ? (this._store.get(table, objid)?.audit as string | null) : null;
+            const closing = this._store.get('AUDIT', id);
+            if (closing) closings.set(closing.objid, closing);
+        }
+        for (const closing of closings.values()) this.count(closing);
+    }
+
+    /** Counts the period of a closing anew. */
+    count(closing: Row): void {
+        const found = totals(this.periods.ticketsOf(closing), this.periods.linesOf(closing));
+        for (const info of this._store.find('AUDITINFO', { audit: closing.objid })) {
+            const isSame = Object.entries(found).every(([name, value]) => String(value) === info[name]);
+            if (!isSame) this._store.update('AUDITINFO', info.objid, found);
+        }
+    }
+
+    /** Logs a ticket as it stands; `date` is given only for what happened earlier. */
+    log(ticket: Row, session: string | null, date = toServerTime(Date.now())): void {
+        const venue = ticket.place as string | null;
+        if (!venue || ticket.status === 'PA') return;
+        const before = this.activity.last(venue, stateOf(ticket));
+        const action = actionOf(before, ticket);
+        if (action) this.activity.add(venue, { ...stateOf(ticket), action, date, session, event: 'e0' });
+    }
+
+    /** Answers the closings whose period the ticket belongs to, or belonged to before this change. */
+    private _keepTicket(id: string, session: string | null): Row[] {
+        const ticket = this._store.get('TICKET', id);
+        if (!ticket?.place || ticket.status === 'PA') return [];
+        const before = this.activity.last(ticket.place as string, stateOf(ticket));
+        this.log(ticket, session);
+        this._mark(ticket);
+        const times = [before?.paidon, ticket.paidon as string | null, ticket.updated].filter(time => !!time);
+        return this.periods.closingsOver(ticket.place as string, times as string[]);
+    }
+
+    /** The client's name and the tax services that have the ticket, which reports show. */
+    private _mark(ticket: Row): void {
+        const request = this._store.find('TICKETINVOICE', { ticket: ticket.objid, status: 'AC' })[0];
+        const account = this._store.get('ACCOUNTINVOICE', ticket.invceac as string)?.account as string | null;
+        const named = request?.client ?? this._store.get('PAYACCOUNT', account)?.client;
+        const client = this._store.get('INVOICEBUSINESS', named as string)?.name ?? null;
+        if (client !== ticket.client) this._store.update('TICKET', ticket.objid, { client });
+    }
+}
+
+const STATE = [
+    ...(['orderno', 'series', 'invceno', 'status', 'price', 'refund', 'payment', 'paypal', 'account'] as const),
+    ...(['paidby', 'paidon'] as const),
+];
+
+function stateOf(ticket: Row): Record<string, string | null> {
+    return Object.fromEntries(STATE.map(name => [name, ticket[name] as string | null]));
+}

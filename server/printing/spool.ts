@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, readdirSync, unlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { DataFolder } from '../folder';
+import { sealed, withPictures } from './sealed-page';
+
+const REPEATED_MS = 10_000;
+const MOST_PAGES = 500;
+
+const digest = (text: string | Uint8Array): string => createHash('sha256').update(text).digest('hex').slice(0, 12);
+
+/**
+ * Keeps a printed page as a file that a person can open, in a folder for each printer. Several devices may print the slip
+ * of one order: the same page from another device is dropped for a while. Answers whether the page was kept.
+ */
+export function spoolPage(
+    folder: DataFolder,
+    printer: string,
+    device: string,
+    page: string,
+    parameters: Readonly<Record<string, string | undefined>>,
+): boolean {
+    const path = folder.path('spool', printer.replace(/[^\w-]/g, '_').slice(0, 60) || '_');
+    mkdirSync(path, { recursive: true, mode: 0o700 });
+    const [content, source] = [digest(page), digest(device)];
+    const now = Date.now();
+    const kept = readdirSync(path)
+        .filter(name => name.endsWith('.html'))
+        .sort();
+    const isRepeated = kept.some(name => {
+        const [time, its, from] = name.slice(0, -5).split('-');
+        return its === content && from !== source && now - Number(time) < REPEATED_MS;
+    });
+    if (isRepeated) return false;
+    const note = Object.entries(parameters).map(([name, value]) => `${name}: ${value ?? ''}`);
+    writeFileSync(join(path, `${now}-${content}-${source}.html`), sealed(withPictures(page, folder), note), {
+        mode: 0o600,
+    });
+    for (const old of kept.slice(0, Math.max(0, kept.length + 1 - MOST_PAGES))) unlinkSync(join(path, old));
+    return true;
+}

@@ -1,0 +1,42 @@
+import { PDFDocument, StandardFonts } from 'pdf-lib';
+
+const POINTS = 72 / 25.4;
+const SIZE = 8;
+const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ', euro: '€' };
+
+/** The lines of a page's text. */
+export function textOf(html: string): string[] {
+    const body = html.replace(/<(style|script|title|head)\b[^]*?<\/\1\s*>/gi, '');
+    const text = body
+        .replace(/<\/(p|div|tr|li|h\d|table|section)\s*>|<br\b[^>]*>/gi, '\n')
+        .replace(/<[^>]*>/g, ' ')
+        .replace(/&#(\d{1,6});/g, (_, code) => String.fromCodePoint(Number(code) % 0x10ffff))
+        .replace(/&(\w+);/g, (whole, name: string) => ENTITIES[name] ?? whole);
+    return text
+        .split('\n')
+        .map(line => line.replace(/\s+/g, ' ').trim())
+        .filter(Boolean);
+}
+
+/** A plain PDF of the right size with the page's text, for machines without a browser. */
+export async function textPdf(html: string, width: number, height: number): Promise<Buffer> {
+    const document = await PDFDocument.create();
+    const font = await document.embedFont(StandardFonts.Helvetica);
+    const known = new Set(font.getCharacterSet());
+    const [right, top] = [width * POINTS, height * POINTS];
+    const most = Math.max(8, Math.floor((right - 20) / (SIZE * 0.5)));
+    const lines = textOf(html)
+        .map(line => Array.from(line, sign => (known.has(sign.codePointAt(0)!) ? sign : '?')).join(''))
+        .flatMap(line => line.match(new RegExp(`.{1,${most}}(?:\\\\s|$)|.{${most}}`, 'g')) ?? []);
+    let page = document.addPage([right, top]);
+    let y = top - 14;
+    for (const line of lines.slice(0, 5000)) {
+        if (y < 10) {
+            page = document.addPage([right, top]);
+            y = top - 14;
+        }
+        page.drawText(line.trim(), { x: 10, y, size: SIZE, font });
+        y -= SIZE * 1.35;
+    }
+    return Buffer.from(await document.save());
+}

@@ -1,0 +1,45 @@
+import { ErrorCode } from '@wire/errors';
+import { createHmac, randomBytes } from 'node:crypto';
+import { appendFileSync, existsSync, readdirSync, renameSync, statSync } from 'node:fs';
+import { Refusal, type Handler } from '../../answer';
+import type { DataFolder } from '../../folder';
+import { record, text } from '../../input';
+
+const LARGEST = 5 * 1024 * 1024;
+const MOST_LINES = 2000;
+/** Anybody may open a campaign, so their number has an end. */
+const MOST_FILES = 60;
+
+/** Tokens name the campaign themselves, so nothing has to be kept for them; a restart ends them all. */
+const SECRET = randomBytes(32);
+const signed = (campaign: string): string => createHmac('sha256', SECRET).update(campaign).digest('base64url');
+
+/** Takes the log lines of a device whose campaign a person has started. */
+export const writer: Handler = ({ json, query, site }) => {
+    const body = record(json());
+    if (body.command === 'INI') {
+        const campaign = text(body.source, 60).replace(/[^\w-]/g, '_');
+        write(site.folder, campaign, query.device, body.logs ?? []);
+        return { authtok: `${campaign}.${signed(campaign)}` };
+    }
+    const [campaign, mark] = text(body.authtok, 200).split('.');
+    if (!campaign || mark !== signed(campaign)) throw new Refusal(ErrorCode.Expired);
+    if (body.command === 'LOG') write(site.folder, campaign, query.device, body.logs);
+    else if (body.command !== 'END') throw new Refusal(ErrorCode.InvalidParameters);
+    return {};
+};
+
+function write(folder: DataFolder, campaign: string, device: string | undefined, logs: unknown): void {
+    if (!Array.isArray(logs) || logs.length > MOST_LINES) throw new Refusal(ErrorCode.InvalidParameters);
+    if (logs.length === 0) return;
+    const path = folder.path('log', `${campaign}.log`);
+    if (existsSync(path)) {
+        if (statSync(path).size > LARGEST) renameSync(path, folder.path('log', `${campaign}.1.log`));
+    } else if (readdirSync(folder.path('log')).length >= MOST_FILES) throw new Refusal(ErrorCode.Unapplicable);
+    const time = new Date().toISOString();
+    const lines = logs.map(entry => {
+        const { level, message, extras } = record(entry);
+        return JSON.stringify({ time, device, level, message, extras }).slice(0, 4000) + '\n';
+    });
+    appendFileSync(path, lines.join(''), { mode: 0o600 });
+}

@@ -1,0 +1,101 @@
+import { ErrorCode } from '@wire/errors';
+import { toServerTime } from '@wire/time';
+import { bare, Raw, Refusal, type AccountCall, type Handler, type PlaceCall, type SessionCall } from '../../answer';
+import { text } from '../../input';
+import { renderPdf } from '../../printing/chromium';
+import { sealed, withPictures } from '../../printing/sealed-page';
+import { spoolPage } from '../../printing/spool';
+import { textPdf } from '../../printing/text-pdf';
+import { isStaff } from '../../rights/caller';
+import type { Row, Store } from '../../store/store';
+
+const LARGEST_PAGE = 4 * 1024 * 1024;
+const OLD_SERVICE = '__old__';
+const OLD_PRINTERS = ['__old_BAR', '__old_KIT'];
+
+const serviceOf = (store: Store, place: string): Row | undefined => store.find('RASPPI', { place }).at(-1);
+
+/** Prints a page, or opens the cash drawer of a printer. */
+export const doPrint: Handler<PlaceCall> = call => {
+    const service = serviceOf(call.store, call.place);
+    if (service?.status !== 'ONLINE') throw new Refusal(ErrorCode.NotConnected);
+    const device = text(call.query.printer, 200);
+    const printers = call.store.find('PRINTER', { rasppi: service.objid, status: 'AC' });
+    const printer = printers.find(entry => entry.device === device);
+    if (!printer) throw new Refusal(ErrorCode.NotFound);
+    return print(call, device, (printer.name as string | null) ?? '');
+};
+
+/** The same for a print service of the first generation, which knows its two printers by fixed names. */
+export const oldPrint: Handler<PlaceCall> = call => {
+    const service = serviceOf(call.store, call.place);
+    if (service?.status !== 'ONLINE' || service.id !== OLD_SERVICE) throw new Refusal(ErrorCode.NotConnected);
+    const device = text(call.query.printer, 200);
+    if (!OLD_PRINTERS.includes(device)) throw new Refusal(ErrorCode.NotFound);
+    return print(call, device, '');
+};
+
+function print(
+    { query, raw, caller, role, place, site, books, store }: PlaceCall,
+    device: string,
+    name: string,
+): object {
+    if (raw.length === 0 || raw.length > LARGEST_PAGE) throw new Refusal(ErrorCode.InvalidParameters);
+    const page = raw.toString('utf8');
+    const isDrawer = page === 'drawer';
+    if (!isStaff(role)) {
+        // The devices of guests print the slips of their orders, and nothing else.
+        const isSlip = ['BAR', 'KIT', 'SPC'].includes(query.target ?? '');
+        if (isDrawer || query.drawer === 'true' || !isSlip) throw new Refusal(ErrorCode.NotAuthorized);
+    }
+    const { height, target, drawer } = query;
+    const folder = `${place}-${device}`;
+    const isKept =
+        isDrawer || spoolPage(site.folder, folder, caller.device, page, { printer: device, height, target, drawer });
+    if (isDrawer || (isKept && drawer === 'true')) {
+        const date = toServerTime(Date.now());
+        const entry = { action: 'DRAWER', event: 'e1', date, session: caller.session, drawer: name } as const;
+        store.write(() => books.activity.add(place, entry));
+    }
+    return {};
+}
+
+/** Pages wait for each other: each starts a browser. */
+let drawing: Promise<unknown> = Promise.resolve();
+let waiting = 0;
+const MOST_WAITING = 8;
+
+/** Makes a PDF of a receipt. Guests ask without a session, so the page is drawn where it can reach nothing. */
+export const exportPdf: Handler = async ({ query, raw, site }) => {
+    const [width, height] = [Number(query.width ?? 80), Number(query.height)];
+    const isSized = width >= 20 && width <= 500 && height > 0 && height <= 5000;
+    if (!isSized || raw.length === 0 || raw.length > LARGEST_PAGE) return new Raw('text/plain', '', 400);
+    if (waiting >= MOST_WAITING) return new Raw('text/plain', '', 503);
+    waiting++;
+    try {
+        const page = raw.toString('utf8');
+        const paper = `<style>@page{size:${width}mm ${height}mm;margin:0}</style>`;
+        const whole = sealed(withPictures(page, site.folder), [], `${width}mm`, `${height - 0.5}mm`) + paper;
+        const drawn = drawing.then(() => renderPdf(whole));
+        drawing = drawn.catch(() => null);
+        const pdf = await drawn.catch(error => (console.error('[PRINT] no browser could draw a receipt', error), null));
+        return new Raw('application/pdf', pdf ?? (await textPdf(page, width, height)));
+    } finally {
+        waiting--;
+    }
+};
+
+/** Whether a venue may give its print service this name: `false` when another venue has it. */
+export const available: Handler<AccountCall> = ({ query, store }) => {
+    const id = text(query.service, 200);
+    const others = store.find('RASPPI', { id }).filter(({ place }) => place !== query.place);
+    return id !== OLD_SERVICE && others.length > 0 ? bare(false) : {};
+};
+
+/** Whether a print service is connected. Pages go to a folder here, so it is as long as the venue uses it. */
+export const check: Handler<SessionCall> = ({ query, store, caller }) => {
+    const service = store.get('RASPPI', text(query.rasppi, 20));
+    if (!service) throw new Refusal(ErrorCode.NotFound);
+    if (caller.roleAt(service.place as string) === 'stranger') throw new Refusal(ErrorCode.NotAuthorized);
+    return { online: service.status === 'ONLINE', version: service.version ?? '2.4.0' };
+};

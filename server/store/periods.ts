@@ -1,0 +1,87 @@
+import type { TableName } from '@wire/tables';
+import { TICKET_FAMILY } from './family';
+import type { Row, Store } from './store';
+
+/** A ticket of a till period with what the tax services have said about it. */
+export interface ClosedTicket {
+    readonly id: string;
+    readonly isCancelled: boolean;
+    readonly payment: string | null;
+    readonly price: number;
+    readonly sii: boolean;
+    /** Null for a ticket without signed documents. */
+    readonly bai: boolean | null;
+}
+
+export interface ClosedLine {
+    readonly isCancelled: boolean;
+    readonly isFixed: boolean;
+    readonly price: number;
+    readonly charge: number;
+}
+
+const CLOSED = `venue = @place AND status <> 'PA' AND (
+    (paidon >= @since AND paidon < @until)
+    OR (paidon IS NULL AND status IN ('CC', 'DE') AND updated >= @since AND updated < @until)
+)`;
+/** A ticket learns its state at SII from its newest record of a submission. */
+const SII = `(SELECT TICKETSII.json ->> '$.valid' FROM TICKETCHANGE JOIN TICKETSII ON TICKETSII.tckchg = TICKETCHANGE.objid
+    WHERE TICKETCHANGE.ticket = TICKET.objid AND TICKETCHANGE.json ->> '$.reason' = 'T'
+    ORDER BY TICKETCHANGE.created DESC, TICKETCHANGE.objid DESC LIMIT 1) IS NOT NULL`;
+const BAI = `(SELECT min(json ->> '$.valid' IS NOT NULL) FROM TICKETBAI WHERE root = TICKET.objid)`;
+
+/** The spans between till closings, and what they hold. */
+export class Periods {
+    constructor(private readonly _store: Store) {}
+
+    /** The ticket that a row belongs to, or null. */
+    ticketOf(table: TableName, objid: string): string | null {
+        if (table === 'TICKET') return objid;
+        if (!TICKET_FAMILY.includes(table)) return null;
+        const root = this._store.sql(`SELECT root FROM "${table}" WHERE objid = ?`).pluck().get(Number(objid));
+        return root ? String(root) : null;
+    }
+
+    /** The closings of a venue whose period holds one of these times. */
+    closingsOver(place: string, times: readonly string[]): Row[] {
+        const sql = `SELECT json FROM AUDIT WHERE venue = ? AND created > ? ORDER BY created, objid LIMIT 1`;
+        const found = times.map(time => this._store.sql(sql).pluck().get(Number(place), time) as string | undefined);
+        return [...new Set(found)].filter(json => json !== undefined).map(json => JSON.parse(json) as Row);
+    }
+
+    /** Where a closing's period begins: at the closing before it, or at the beginning of time. */
+    startOf({ objid, place, created }: Row): string {
+        const sql = `SELECT created FROM AUDIT WHERE venue = ? AND (created < ? OR (created = ? AND objid < ?))
+            ORDER BY created DESC, objid DESC LIMIT 1`;
+        const start = this._store.sql(sql).pluck().get(Number(place), created, created, Number(objid));
+        return (start as string | undefined) ?? '';
+    }
+
+    ticketsOf(audit: Row): ClosedTicket[] {
+        const sql = `SELECT objid, status, json ->> '$.payment', json ->> '$.price', ${SII}, ${BAI}
+            FROM TICKET WHERE ${CLOSED} ORDER BY objid`;
+        type Found = [number, string, string | null, string | null, number, number | null];
+        const found = this._store.sql(sql).raw().all(this._span(audit)) as Found[];
+        return found.map(([id, status, payment, price, sii, bai]) => ({
+            ...{ id: String(id), isCancelled: status === 'CC' || status === 'DE', payment, price: Number(price) },
+            ...{ sii: sii === 1, bai: bai === null ? null : bai === 1 },
+        }));
+    }
+
+    linesOf(audit: Row): ClosedLine[] {
+        const sql = `SELECT TICKET.status IN ('CC', 'DE') OR TICKETPRODUCT.status IN ('CC', 'DE'),
+                TICKETPRODUCT.json ->> '$.fixed', TICKETPRODUCT.json ->> '$.price', TICKETPRODUCT.json ->> '$.charge'
+            FROM TICKETPRODUCT JOIN TICKET ON TICKET.objid = TICKETPRODUCT.ticket
+            WHERE ${CLOSED.replace(/\b(venue|status|paidon|updated)\b/g, 'TICKET.$1')}`;
+        type Found = [number, string, string | null, string | null];
+        const found = this._store.sql(sql).raw().all(this._span(audit)) as Found[];
+        return found.map(([isCancelled, fixed, price, charge]) => ({
+            ...{ isCancelled: isCancelled === 1, isFixed: fixed === '1' },
+            ...{ price: Number(price), charge: Number(charge) },
+        }));
+    }
+
+    private _span(audit: Row): Record<string, string | number> {
+        return { place: Number(audit.place), since: this.startOf(audit), until: audit.created };
+    }
+}
