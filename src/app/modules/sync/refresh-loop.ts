@@ -178,8 +178,11 @@ export class RefreshLoop {
     }
 
     private async _forceRefresh(): Promise<boolean> {
+        if (this._onrefresh) void this._sync.Connected.CancelRefresh();
         while (this._onrefresh) await this._onrefresh;
         this._forced = null;
+        // The refresh just ended may have taken everything along, and a request without changes would be held.
+        if (!this._sync.Changeset.Length) return true;
         const selection = this._selection;
         const done = await this._DoRefresh(false, true);
         // A change of the selection ended it before its request had left.

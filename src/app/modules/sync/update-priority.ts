@@ -76,15 +76,25 @@ export interface PriorityOptions {
     readonly inserts: boolean;
 }
 
+/** Rows between two pauses of `Prioritize`. */
+const STEP_ROWS = 1000;
+
+function* steps(rows: readonly UpdateRow[], take: (row: UpdateRow) => void): Generator<void> {
+    for (let at = 0; at < rows.length; at++) {
+        if (at % STEP_ROWS === STEP_ROWS - 1) yield;
+        take(rows[at]);
+    }
+}
+
 /**
- * Hands every row to `put` with its priority. A load has 100,000 of them: each is looked at once, or twice or three
- * times when it belongs to a ticket, whose own row must be known first.
+ * Hands every row to `put` with its priority, with pauses in which the caller may let the page draw. A load has 100,000
+ * rows: each is looked at once, or a second time when it belongs to a ticket, whose own row must be known first.
  */
-export function Prioritize(
+export function* Prioritize(
     rows: readonly UpdateRow[],
     { session, recents, inserts }: PriorityOptions,
     put: (row: UpdateRow, priority: number) => void,
-): void {
+): Generator<void> {
     // Server times compare as texts.
     const recentSince = toServerTime(Date.now() - AppConstants.recentMs);
     const ofTickets: UpdateRow[] = [];
@@ -94,11 +104,11 @@ export function Prioritize(
     const ticketPlace = (row: UpdateRow, priority: number, recent: boolean | undefined) =>
         place(row, recent ? priority : priority + PAST);
 
-    for (const row of rows) {
+    yield* steps(rows, row => {
         const fixed = FIXED.get(row.table);
         if (fixed !== undefined) {
             place(row, fixed);
-            continue;
+            return;
         }
         switch (row.table) {
             case 'PLACE':
@@ -137,8 +147,8 @@ export function Prioritize(
                 console.warn(`WARNING: table '${row.table} not prioritized!`);
                 place(row, HIGHEST);
         }
-    }
-    for (const row of ofTickets) {
+    });
+    yield* steps(ofTickets, row => {
         const recent = recents?.tickets.has(row['ticket']);
         switch (row.table) {
             case 'SESSION':
@@ -159,9 +169,9 @@ export function Prioritize(
             default:
                 ticketPlace(row, 51, recent);
         }
-    }
-    for (const row of ofTicketItems) {
+    });
+    yield* steps(ofTicketItems, row => {
         if (row.table === 'TICKETOPTION') ticketPlace(row, 53, recents?.products.has(row['product']));
         else ticketPlace(row, 54, recents?.changes.has(row['tckchg']));
-    }
+    });
 }

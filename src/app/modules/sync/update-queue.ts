@@ -14,6 +14,12 @@ const PAST_PRIORITY = 70;
 const COMPLETE = 9;
 const CLOCK_SOURCE = 'queue';
 
+/** Rows on their way into the queue: giving each its priority is itself work for several slices. */
+interface Arrival {
+    readonly rows: readonly UpdateRow[];
+    readonly steps: Generator<void>;
+}
+
 /** The fractions of all, of active and of past rows that have been applied. */
 export interface LoadProgress {
     readonly tot: number;
@@ -38,6 +44,7 @@ export class UpdateQueue {
     private readonly _pending = new RowLanes();
     /** The rows of a forced refresh, which overtake the others. */
     private readonly _urgent = new RowLanes();
+    private _arrivals: Arrival[] = [];
     private readonly _recents = new Recents();
     private _urgentDone: (() => void)[] = [];
     private _applied = { act: 0, pst: 0 };
@@ -71,7 +78,7 @@ export class UpdateQueue {
     }
 
     get Length(): number {
-        return this._pending.Length + this._urgent.Length;
+        return this._arrivals.reduce((sum, { rows }) => sum + rows.length, this._pending.Length + this._urgent.Length);
     }
 
     set DoNotify(value: boolean) {
@@ -97,8 +104,11 @@ export class UpdateQueue {
 
     Reset(): void {
         // An object learns its server id from the one row that carries its `_uuid`: that row never comes again.
-        const identities = [...this._urgent.Extract(row => !!row._uuid), ...this._pending.Extract(row => !!row._uuid)];
-        for (const row of identities) this.Dequeue(row);
+        const hasIdentity = (row: UpdateRow) => !!row._uuid;
+        const identities = [this._urgent.Extract(hasIdentity), this._pending.Extract(hasIdentity)];
+        identities.push(...this._arrivals.map(({ rows }) => rows.filter(hasIdentity)));
+        for (const row of identities.flat()) this.Dequeue(row);
+        this._arrivals = [];
         this._urgent.Clear();
         this._pending.Clear();
         this._recents.Clear();
@@ -132,8 +142,9 @@ export class UpdateQueue {
     /** Orders the rows in place by priority, none of them counting as recent. */
     SortUpdates(updates: UpdateRow[]): UpdateRow[] {
         const lanes = new RowLanes();
-        const { Session } = this._sync;
-        Prioritize(updates, { session: Session, recents: null, inserts: false }, (row, at) => lanes.Put(row, at));
+        const options = { session: this._sync.Session, recents: null, inserts: false };
+        const steps = Prioritize(updates, options, (row, priority) => lanes.Put(row, priority));
+        while (!steps.next().done);
         for (let at = 0; at < updates.length; at++) updates[at] = lanes.Take()!;
         return updates;
     }
@@ -169,17 +180,21 @@ export class UpdateQueue {
 
     private _concat(updates: readonly UpdateRow[], synchronous: boolean, inserts: boolean): Promise<void> {
         if (!updates.length) return Promise.resolve();
-        const rows = this._mergeQueued(updates);
-        const lanes = synchronous ? this._urgent : this._pending;
-        const options = { session: this._sync.Session, recents: this._recents, inserts };
-        Prioritize(rows, options, (row, priority) => lanes.Put(row, priority));
+        this._arrivals.push({ rows: updates, steps: this._enqueue(updates, synchronous, inserts) });
         this.ProcessQueue();
         return synchronous ? new Promise(resolve => this._urgentDone.push(resolve)) : Promise.resolve();
     }
 
+    private *_enqueue(updates: readonly UpdateRow[], synchronous: boolean, inserts: boolean): Generator<void> {
+        const lanes = synchronous ? this._urgent : this._pending;
+        const options = { session: this._sync.Session, recents: this._recents, inserts };
+        const rows = this._mergeQueued(updates);
+        yield* Prioritize(rows, options, (row, priority) => lanes.Put(row, priority));
+    }
+
     /** Rows of an object that still waits are applied once, as one row. */
     private _mergeQueued(updates: readonly UpdateRow[]): readonly UpdateRow[] {
-        if (!this.Length) return updates;
+        if (!this._pending.Length && !this._urgent.Length) return updates;
         const arriving = new Map<string, Set<string>>();
         for (const { table, objid } of updates) {
             const ids = arriving.get(table);
@@ -207,10 +222,15 @@ export class UpdateQueue {
         this._holdClock();
         const end = performance.now() + SLICE_MS;
         const stage = this._stage;
-        // The urgent rows of a change say nothing about how far the load has come.
-        while (this._urgent.Length && performance.now() < end) this.Dequeue(this._urgent.Take()!);
-        if (!this._urgent.Length) this._completed();
-        while (this._pending.Length && this._stage === stage && performance.now() < end) this._applyNext();
+        while (this._arrivals.length && performance.now() < end) {
+            if (this._arrivals[0].steps.next().done) this._arrivals.shift();
+        }
+        if (!this._arrivals.length) {
+            // The urgent rows of a change say nothing about how far the load has come.
+            while (this._urgent.Length && performance.now() < end) this.Dequeue(this._urgent.Take()!);
+            if (!this._urgent.Length) this._completed();
+            while (this._pending.Length && this._stage === stage && performance.now() < end) this._applyNext();
+        }
         if ((this._stage > 0 || this._answered) && !this.Length) this.Stage = COMPLETE;
         if (this.Length) this.ProcessQueue();
         else this._recents.Clear();

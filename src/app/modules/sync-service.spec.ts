@@ -1,0 +1,298 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ChangeRecord } from '@wire/records';
+import { storeService } from './store-service';
+import { Dice } from './sync/testing/dice';
+import { ModelRow, RowModel, record } from './sync/testing/row-model';
+import { RowServer } from './sync/testing/row-server';
+import { TestDevice } from './sync/testing/test-device';
+import { STEADY, UnsteadyNetwork } from './sync/testing/unsteady-network';
+import type { syncService } from './sync-service';
+
+const SYNC = 'model/synchronize.php';
+const place = { objid: '1', objref: '1', user: null };
+const user = (objid: string) => ({ objid });
+
+let server: RowServer;
+let network: UnsteadyNetwork;
+let device: TestDevice;
+let sync: syncService;
+let model: RowModel;
+let expired: number;
+
+/** Starts the application on the device, as its user after a login. */
+async function start(session = 's1', who = '7', venue: typeof place | null = place): Promise<void> {
+    ({ sync } = device.Start());
+    model = new RowModel(sync);
+    expired = 0;
+    sync.OnExpired.subscribe(() => expired++);
+    sync.Access = 'LOGIN';
+    await sync.Start(session);
+    await sync.SetUser(user(who));
+    if (venue) await sync.SetPlace(venue);
+}
+
+const until = (check: () => void) => vi.waitFor(check, { timeout: 8000, interval: 10 });
+const ready = () => until(() => expect(sync.LoadStage).toBe(9));
+const bodies = () => server.CallsTo(SYNC).map(({ body }) => body as ChangeRecord[]);
+const serverRow = (object: ModelRow) => server.rows.get(`${object.table}@${object.objid}`);
+
+beforeEach(() => {
+    for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+    server = new RowServer();
+    network = new UnsteadyNetwork(server.Transport, new Dice(1));
+    device = new TestDevice(network.Transport);
+    server.Put('PLACE', '1', { name: 'Bar' });
+});
+
+afterEach(() => device.Crash());
+
+describe('a confirmed change', () => {
+    it('outlives a crash without a network, and arrives once', async () => {
+        await start();
+        await ready();
+        network.Cut();
+        const ticket = model.Make('TICKET', { price: '3.00' });
+        expect(await model.Commit([ticket])).toBe(true);
+        device.Crash();
+
+        await start();
+        network.Mend();
+        await until(() => expect(server.inserts.get(ticket._uuid)).toBe(1));
+        await until(() => expect(sync.Changes).toHaveLength(0));
+        device.Crash();
+        await start();
+        await ready();
+        expect([...server.inserts.values()]).toEqual([1]);
+    });
+
+    it('is sent again after a lost answer, with what was changed since, as the same object', async () => {
+        await start();
+        await ready();
+        network.faults = { ...STEADY, lostAnswer: 1 };
+        const ticket = model.Make('TICKET', { price: '3.00' });
+        await model.Commit([ticket], true);
+        expect(server.inserts.get(ticket._uuid)).toBe(1);
+        ticket.fields['price'] = '4.00';
+        await model.Commit([ticket]);
+        network.faults = STEADY;
+        await until(() => expect(ticket.objid).toBeTruthy());
+        expect(serverRow(ticket)).toMatchObject({ price: '4.00' });
+        expect(server.inserts.get(ticket._uuid)).toBe(1);
+        expect(model.objects.size).toBe(2);
+    });
+
+    it('waits while an older one is being sent, and keeps its values when the older answer comes', async () => {
+        await start();
+        await ready();
+        const ticket = model.Make('TICKET', { price: '3.00' });
+        let changed: Promise<boolean> | undefined;
+        server.answers.set(SYNC, ({ body }) => {
+            if (!(body as unknown[]).length || changed) return undefined;
+            ticket.fields = { price: '4.00' };
+            const line = model.Make('TICKETPRODUCT', { price: '1.00' }, { ticket });
+            changed = model.Commit([ticket, line]);
+            return undefined;
+        });
+        const prices = new Set<unknown>();
+        sync.OnChange.subscribe(row => row.table === 'TICKET' && prices.add(row['price']));
+        await model.Commit([ticket]);
+        await until(() => expect(serverRow(ticket)).toMatchObject({ price: '4.00' }));
+        expect(await changed).toBe(true);
+        await until(() => expect([...server.rows.keys()].filter(key => key.startsWith('TICKETP'))).toHaveLength(1));
+        await until(() => expect(sync.Changes).toHaveLength(0));
+        expect(prices).not.toContain('3.00');
+        expect([...server.inserts.values()]).toEqual([1, 1]);
+    });
+
+    it('goes out at once when it is forced, although the server holds a request', async () => {
+        await start();
+        await ready();
+        await until(() => expect(server.CallsTo(SYNC).at(-1)?.query.get('timestamp')).not.toBe('0'));
+        const ticket = model.Make('TICKET', {});
+        const begin = performance.now();
+        await model.Commit([ticket], true);
+        expect(ticket.objid).toBeTruthy();
+        expect(performance.now() - begin).toBeLessThan(2000);
+        const nothingLeft = performance.now();
+        await sync.ForceRefresh();
+        expect(performance.now() - nothingLeft).toBeLessThan(2000);
+    });
+
+    it('is sent by nobody else who uses the device', async () => {
+        await start('s1', '7');
+        await ready();
+        network.Cut();
+        const ticket = model.Make('TICKET', {});
+        await model.Commit([ticket]);
+        device.Crash();
+
+        network.Mend();
+        await start('s2', '8');
+        await model.Commit([model.Make('CASHCHANGE', {})], true);
+        expect(server.inserts.has(ticket._uuid)).toBe(false);
+        device.Crash();
+
+        await start('s3', '7');
+        await until(() => expect(server.inserts.get(ticket._uuid)).toBe(1));
+    });
+
+    it('is sent before the session ends', async () => {
+        await start();
+        await ready();
+        const ticket = model.Make('TICKET', {});
+        await model.Commit([ticket]);
+        await sync.Stop();
+        expect(server.inserts.get(ticket._uuid)).toBe(1);
+    });
+});
+
+describe('a refused change', () => {
+    it('leaves the list as it was when it needs an object that nobody has', async () => {
+        await start();
+        network.Cut();
+        const ticket = model.Make('TICKET', { price: '1.00' });
+        await model.Commit([ticket]);
+        const stray = { ...record(ticket), requires: record(model.Make('TICKETPRODUCT', {}, { ticket })).requires };
+        stray.requires['ticket'].relation = { table: 'QRCODE', _uuid: 'nobody' };
+        expect(await sync.CommitChanges([stray])).toBe(false);
+        expect(device.messages).toEqual(['@commit_error_relation_not_found']);
+        expect(sync.Changes).toEqual([
+            expect.objectContaining({ entrynfo: expect.objectContaining({ price: '1.00' }) }),
+        ]);
+    });
+
+    it('is taken out when the server names it, and the user is told once', async () => {
+        await start();
+        await ready();
+        const refused = [{ table: 'TICKET', _uuid: 'x' }];
+        const answer = { errorcode: 0, updates: [], timestamp: '2030-01-01 00:00:00', reference: 1, expired: false };
+        server.answers.set(SYNC, ({ body }) => ((body as unknown[]).length ? { ...answer, refused } : undefined));
+        await model.Commit([model.Make('TICKET', {})], true);
+        expect(sync.Changes).toHaveLength(0);
+        expect(device.messages).toHaveLength(1);
+    });
+
+    it('is kept through errors of the server, which are told once and asked less and less often', async () => {
+        await start();
+        await ready();
+        server.answers.set(SYNC, () => ({ errorcode: 7 }));
+        const before = server.CallsTo(SYNC).length;
+        await model.Commit([model.Make('TICKET', {})]);
+        await until(() => expect(server.CallsTo(SYNC).length).toBeGreaterThan(before + 2));
+        expect(device.messages).toHaveLength(1);
+        expect(sync.Changes).toHaveLength(1);
+        server.answers.clear();
+        await model.Commit([model.Make('TICKET', {})]);
+        await until(() => expect(sync.Changes).toHaveLength(0));
+    });
+});
+
+describe('the rows of a venue', () => {
+    it('come from the device after a restart, with the pending changes on top', async () => {
+        server.Put('TICKET', '50', { price: '1.00', place: '1' });
+        await start();
+        await ready();
+        await until(() => expect([...device.disk.values.keys()].join()).toContain('ddbb_place_1'));
+        network.Cut();
+        const ticket = model.Get('TICKET', '50')!;
+        ticket.fields['price'] = '2.00';
+        await model.Commit([ticket]);
+        device.Crash();
+
+        const asked = server.calls.length;
+        await start();
+        await ready();
+        expect(server.calls).toHaveLength(asked);
+        expect(model.Get('TICKET', '50')?.fields).toMatchObject({ price: '2.00' });
+        network.Mend();
+        await until(() => expect(server.rows.get('TICKET@50')).toMatchObject({ price: '2.00' }));
+        const { query } = server.calls.slice(asked).find(({ path }) => path === SYNC)!;
+        expect(query.get('timestamp')).not.toBe('0');
+    });
+
+    it('are asked for as a whole once a new venue has got its id', async () => {
+        const venue = { objid: null as string | null, objref: 'new', user: null };
+        await start('s1', '7', venue as typeof place);
+        await until(() => expect(server.CallsTo(SYNC).length).toBeGreaterThan(0));
+        expect(sync.IsStageReady).toBe(true);
+        venue.objid = '1';
+        await model.Commit([model.Make('PLACEOPT', {})], true);
+        expect(sync.IsStageReady).toBe(true);
+        const { query } = server.CallsTo(SYNC).at(-1)!;
+        expect([query.get('place'), query.get('timestamp')]).toEqual(['1', '0']);
+    });
+
+    it('are asked for again when those on the device have been thrown away', async () => {
+        await start();
+        await ready();
+        await sync.SetServerVersion('1', 'a');
+        const before = server.CallsTo(SYNC).length;
+        expect(await sync.SetServerVersion('1', 'a')).toBe(false);
+        expect(await sync.SetServerVersion('1', 'b')).toBe(true);
+        server.Put('PLACE', '1', { name: 'Café' });
+        const later = () => server.CallsTo(SYNC).slice(before);
+        await until(() => expect(later().map(({ query }) => query.get('timestamp'))).toContain('0'));
+    });
+
+    it('never reach a venue that was chosen while they were on their way', async () => {
+        await start();
+        await ready();
+        const other = { objid: '2', objref: '2', user: null };
+        await sync.ResetStage();
+        await sync.SetPlace(other);
+        await ready();
+        const store = device.Run.injector.get(storeService);
+        await until(() => expect(server.CallsTo(SYNC).at(-1)?.query.get('place')).toBe('2'));
+        const asked = server.CallsTo(SYNC).filter(({ query }) => query.get('place') === '2');
+        expect(asked[0].query.get('timestamp')).toBe('0');
+        expect(await store.LoadPlaceData('1')).not.toBeNull();
+    });
+});
+
+describe('the session', () => {
+    it('connects again when the server has lost the connection', async () => {
+        await start();
+        await ready();
+        server.DropConnections();
+        const before = server.CallsTo('model/conn/create.php').length;
+        server.Put('PLACE', '1', { name: 'Taverna' });
+        await until(() => expect(server.CallsTo('model/conn/create.php').length).toBeGreaterThan(before));
+        await until(() => expect(model.Get('PLACE', '1')?.fields).toMatchObject({ name: 'Taverna' }));
+    });
+
+    it.each(['model/synchronize.php', 'model/conn/create.php', 'model/conn/update.php'])(
+        'ends once when %s says that it has expired',
+        async path => {
+            server.answers.set(path, () => ({ errorcode: 2 }));
+            await start();
+            await until(() => expect(expired).toBe(1));
+            const calls = server.CallsTo(SYNC).length;
+            await new Promise(resolve => setTimeout(resolve, 700));
+            expect(server.CallsTo(SYNC)).toHaveLength(calls);
+            expect(expired).toBe(1);
+        },
+    );
+
+    it('writes every value of a request so that it arrives as it is', async () => {
+        await start();
+        await sync.DoRequest('login/recover.php', { username: 'a+b&session=x#%@bar.es', none: null });
+        const { query } = server.CallsTo('login/recover.php')[0];
+        expect(query.get('username')).toBe('a+b&session=x#%@bar.es');
+        expect(query.getAll('session')).toEqual(['s1']);
+        expect(query.get('none')).toBe('null');
+    });
+
+    it('dates changes by the device until the server has told its time', async () => {
+        await start();
+        await ready();
+        network.Cut();
+        await model.Commit([model.Make('TICKET', {})]);
+        device.Crash();
+        await start();
+        const before = bodies().length;
+        network.Mend();
+        await until(() => expect(bodies().slice(before).flat()).toHaveLength(1));
+        const [{ reference }] = bodies().slice(before).flat();
+        expect(Math.abs(reference! - Date.now() / 1000)).toBeLessThan(5);
+    });
+});

@@ -1,0 +1,143 @@
+import type { ChangeRecord } from '@wire/records';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { SortChanges } from './change-order';
+import { Changeset } from './changeset';
+import { StoredChanges } from './stored-changes';
+
+type Needs = Record<string, { _uuid?: string; objid?: string; requires?: ChangeRecord['requires'] }>;
+
+/** A record of the ticket with the given client identifier, and of what it needs. */
+function change(_uuid: string, needs: Needs = {}, fields: object = {}): ChangeRecord {
+    const requires = Object.fromEntries(
+        Object.entries(needs).map(([field, { requires = {}, ...id }]) => [
+            field,
+            { intofrom: { to: null, by: field }, relation: { table: 'TICKET' as const, ...id }, requires },
+        ]),
+    );
+    const relation = { table: 'TICKET' as const, _uuid };
+    return { relation, entrynfo: { ...fields, table: 'TICKET', _actn: 'do_insert', _uuid }, requires };
+}
+
+const ids = (list: readonly ChangeRecord[]) => list.map(({ entrynfo }) => entrynfo._uuid ?? entrynfo.objid).join('');
+const accepted = (_uuid: string, objid: string) =>
+    ({ table: 'TICKET', objid, _uuid, _actn: 'do_insert', created: '', updated: '' }) as const;
+
+let disk: readonly ChangeRecord[] | null;
+let changes: Changeset;
+
+function open(): Changeset {
+    const store = {
+        GetChanges: async () => disk && (JSON.parse(JSON.stringify(disk)) as ChangeRecord[]),
+        SetChanges: async (list: readonly ChangeRecord[]) => {
+            disk = JSON.parse(JSON.stringify(list)) as ChangeRecord[];
+            return true;
+        },
+    };
+    return new Changeset(new StoredChanges(store));
+}
+
+beforeEach(() => {
+    vi.spyOn(console, 'log').mockImplementation(() => undefined);
+    disk = null;
+    changes = open();
+});
+
+describe('the order of the changes', () => {
+    it.each([
+        ['what is needed directly', [change('a', { x: { _uuid: 'b' } }), change('b')], 'ba'],
+        [
+            'what is needed by what is needed',
+            [change('a', { x: { objid: '1', requires: change('', { y: { _uuid: 'c' } }).requires } }), change('c')],
+            'ca',
+        ],
+        ['nothing by an id', [change('a', { x: { objid: '5' } }), change('b')], 'ab'],
+        ['a cycle to its end', [change('a', { x: { _uuid: 'b' } }), change('b', { x: { _uuid: 'a' } })], 'ba'],
+    ])('follows %s', (_, list, order) => {
+        SortChanges(list);
+        expect(ids(list)).toBe(order);
+    });
+
+    it('moves a changed object behind what it needs now, and before what needs it', () => {
+        changes.Commit([change('a'), change('b', { x: { _uuid: 'a' } })]);
+        expect(changes.Commit([change('c'), change('a', { x: { _uuid: 'c' } })])).toBeNull();
+        expect(ids(changes.Changes)).toBe('cab');
+    });
+});
+
+describe('a commit', () => {
+    it.each([
+        ['@commit_error_relation_not_found', [change('a', { x: { _uuid: 'nobody' } }, { price: '2' })]],
+        [
+            '@commit_error_relation_bad_order',
+            [change('a', { x: { _uuid: 'b' } }, { price: '2' }), change('b', { x: { _uuid: 'a' } })],
+        ],
+    ])('that is refused with %s leaves the list as it was', (message, given) => {
+        changes.Commit([change('a', {}, { price: '1' }), change('z', { x: { _uuid: 'a' } })]);
+        const before = JSON.stringify(changes.Changes);
+        expect(changes.Commit(given)).toMatchObject({ message });
+        expect(JSON.stringify(changes.Changes)).toBe(before);
+        expect(changes.Commit([change('b')])).toBeNull();
+    });
+
+    it('may need an object that is being sent, and one that has been', () => {
+        changes.Commit([change('a')]);
+        changes._resolve_syncchanges(1);
+        expect(changes.Commit([change('b', { x: { _uuid: 'a' } })])).toBeNull();
+        changes._resolve_waitchanges([accepted('a', '7')]);
+        expect(changes.Changes[0].requires['x'].relation).toMatchObject({ objid: '7' });
+        expect(changes.Commit([change('c', { x: { _uuid: 'a' } })])).toBeNull();
+        expect(ids(changes.Changes)).toBe('bc');
+    });
+
+    it('of an object that the server does not know yet stays an insert, and becomes an update once it does', () => {
+        changes.Commit([change('a')]);
+        const again = change('a', {}, { price: '2' });
+        again.entrynfo._actn = 'do_update';
+        changes.Commit([again]);
+        expect(changes.Changes).toMatchObject([{ entrynfo: { _actn: 'do_insert', price: '2' } }]);
+        changes._resolve_syncchanges(1);
+        changes.Commit([change('a', {}, { price: '3' })]);
+        const { rows, identities } = changes._resolve_waitchanges([accepted('a', '7'), accepted('b', '8')]);
+        expect([rows, identities]).toEqual([[accepted('b', '8')], [accepted('a', '7')]]);
+        expect(changes.Changes).toMatchObject([{ entrynfo: { _actn: 'do_update', price: '3', objid: '7' } }]);
+    });
+
+    it('waits with the others when the request has failed', () => {
+        changes.Commit([change('a', {}, { price: '1' }), change('b', { x: { _uuid: 'a' } })]);
+        changes._resolve_syncchanges(1);
+        changes.Commit([change('a', {}, { price: '2' }), change('c', { x: { _uuid: 'b' } })]);
+        changes._append_waitchanges();
+        expect(ids(changes.Changes)).toBe('abc');
+        expect(changes.Changes[0].entrynfo['price']).toBe('2');
+    });
+});
+
+describe('on the device', () => {
+    const owner = (session: string, who: string | null) => ({ access: 'LOGIN', session, who });
+
+    it('both what is being sent and what waits is kept, for its owner alone', async () => {
+        await changes.SetOwner(owner('s1', 'USER@1'));
+        changes.Commit([change('a')]);
+        changes._resolve_syncchanges(1);
+        changes.Commit([change('b')]);
+        await changes._WriteSyncChanges();
+
+        changes = open();
+        await changes.SetOwner(owner('s2', null));
+        changes.Commit([change('c')]);
+        await changes.SetOwner(owner('s2', 'USER@2'));
+        await changes._WriteSyncChanges();
+        expect(ids(changes.Changes)).toBe('c');
+
+        changes = open();
+        await changes.SetOwner(owner('s3', 'USER@1'));
+        expect(ids(changes.Changes)).toBe('ab');
+        expect(ids(disk!)).toBe('cab');
+    });
+
+    it('a list without owners belongs to whoever comes', async () => {
+        disk = [change('a')];
+        await changes.SetOwner(owner('s1', null));
+        expect(ids(changes.Changes)).toBe('a');
+    });
+});

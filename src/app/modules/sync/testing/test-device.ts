@@ -1,0 +1,82 @@
+import { Injector, ɵINJECTOR_SCOPE } from '@angular/core';
+import { of } from 'rxjs';
+import { languageService } from '../../common/language-service';
+import { toastService } from '../../common/toast-service';
+import { Transport, nativeShell, networkState, transport } from '../../common/transport';
+import { Database, MemoryDatabase, database, smallStore } from '../../store/database';
+import { addressToken } from '../../store/page-address';
+import { syncService } from '../../sync-service';
+
+/** One run of the application's services on a device, without a browser. */
+export interface Run {
+    readonly injector: Injector;
+    readonly sync: syncService;
+}
+
+/** A device with a disk of its own that outlasts the runs on it. */
+export class TestDevice {
+    readonly disk = new MemoryDatabase();
+    readonly small = new MemoryDatabase();
+    /** The short messages that its user has seen. */
+    readonly messages: string[] = [];
+    private _alive = { value: false };
+    private _run: Run | null = null;
+
+    constructor(private readonly _transport: Transport) {}
+
+    get Run(): Run {
+        if (!this._run) throw new Error('The device is off');
+        return this._run;
+    }
+
+    Start(): Run {
+        const alive = (this._alive = { value: true });
+        const send: Transport = (input, init) =>
+            alive.value ? this._transport(input, init) : Promise.reject(new TypeError('the device is off'));
+        const injector = Injector.create({
+            providers: [
+                { provide: ɵINJECTOR_SCOPE, useValue: 'root' },
+                { provide: transport, useValue: send },
+                { provide: nativeShell, useValue: () => false },
+                { provide: networkState, useValue: () => of(true) },
+                { provide: database, useValue: async () => this._disk(alive) },
+                { provide: smallStore, useValue: this.small },
+                {
+                    provide: languageService,
+                    useValue: {
+                        GetLanguage: () => 'ES',
+                        tr: (id: string, values: readonly unknown[] = []) => [id, ...values].join(' '),
+                    },
+                },
+                { provide: addressToken, useValue: async () => undefined },
+                {
+                    provide: toastService,
+                    useValue: {
+                        ShowAlert: (_color: string, text: string) => void this.messages.push(text),
+                        ShowWait: () => undefined,
+                        HideWait: () => undefined,
+                    },
+                },
+            ],
+        });
+        this._run = { injector, sync: injector.get(syncService) };
+        return this._run;
+    }
+
+    /** Ends the run as a dead battery does: nothing that it still does reaches the disk or the network. */
+    Crash(): void {
+        this._alive.value = false;
+        this._run?.sync.ngOnDestroy();
+        this._run = null;
+    }
+
+    private _disk(alive: { readonly value: boolean }): Database {
+        const { disk } = this;
+        return {
+            get: keys => disk.get(keys),
+            keys: () => disk.keys(),
+            set: async entries => (alive.value ? disk.set(entries) : undefined),
+            del: async keys => (alive.value ? disk.del(keys) : undefined),
+        };
+    }
+}
