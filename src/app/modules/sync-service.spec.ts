@@ -116,6 +116,9 @@ describe('a confirmed change', () => {
         const nothingLeft = performance.now();
         await sync.ForceRefresh();
         expect(performance.now() - nothingLeft).toBeLessThan(2000);
+        const next = model.Make('TICKET', {});
+        await model.Commit([next], true);
+        expect(next.objid).toBeTruthy();
     });
 
     it('is sent by nobody else who uses the device', async () => {

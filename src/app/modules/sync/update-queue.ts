@@ -120,6 +120,13 @@ export class UpdateQueue {
         this._completed();
     }
 
+    /** Applies what waits at once. */
+    ApplyAll(): void {
+        while (this._arrivals.length) this._takeIn();
+        while (this._urgent.Length) this.Dequeue(this._urgent.Take()!);
+        while (this._pending.Length) this._applyNext();
+    }
+
     /** All rows of a full load are here: the load ends when the queue runs empty, whatever the rows were. */
     LoadAnswered(): void {
         this._answered = true;
@@ -222,9 +229,7 @@ export class UpdateQueue {
         this._holdClock();
         const end = performance.now() + SLICE_MS;
         const stage = this._stage;
-        while (this._arrivals.length && performance.now() < end) {
-            if (this._arrivals[0].steps.next().done) this._arrivals.shift();
-        }
+        while (this._arrivals.length && performance.now() < end) this._takeIn();
         if (!this._arrivals.length) {
             // The urgent rows of a change say nothing about how far the load has come.
             while (this._urgent.Length && performance.now() < end) this.Dequeue(this._urgent.Take()!);
@@ -237,6 +242,10 @@ export class UpdateQueue {
         const held = this._heldSince !== null && performance.now() - this._heldSince;
         if (!this.Length || this.StageReady || (held && held >= REDRAW_MS)) this._releaseClock();
         this.NotifyPercent();
+    }
+
+    private _takeIn(): void {
+        if (this._arrivals[0].steps.next().done) this._arrivals.shift();
     }
 
     private _applyNext(): void {
@@ -259,12 +268,6 @@ export class UpdateQueue {
         if (this._heldSince === null) return;
         this._heldSince = null;
         this._sync.Clock.ClockEnable(CLOCK_SOURCE, true);
-    }
-
-    /** Applies what waits at once. */
-    ApplyAll(): void {
-        while (this._urgent.Length) this.Dequeue(this._urgent.Take()!);
-        while (this._pending.Length) this._applyNext();
     }
 
     private _completed(): void {
