@@ -22,7 +22,11 @@ export class RowModel {
             const object = this._find(table, objid, _uuid);
             if (object) object.objid = objid;
         });
-        _sync.OnReload.subscribe(({ entrynfo }) => this._take(entrynfo as UpdateRow));
+        _sync.OnReload.subscribe(({ entrynfo, requires }) => {
+            const object = this._take(entrynfo as UpdateRow);
+            for (const [field, { relation }] of Object.entries(requires))
+                object.needs[field] ??= this._take({ ...relation } as UpdateRow);
+        });
     }
 
     Get(table: string, objid: string): ModelRow | undefined {
@@ -39,12 +43,15 @@ export class RowModel {
         return this._sync.CommitChanges(objects.map(record), force);
     }
 
-    private _take({ table, objid, _uuid, _actn: _, created: _c, updated: _u, ...fields }: UpdateRow): void {
-        const object = this._find(table, objid, _uuid);
-        if (object) {
-            object.objid ??= objid;
-            object.fields = { ...object.fields, ...fields };
-        } else this.objects.add({ table, objid, _uuid: _uuid ?? GenericUtils.uuidv4(), fields, needs: {} });
+    private _take({ table, objid, _uuid, _actn: _, created: _c, updated: _u, ...fields }: UpdateRow): ModelRow {
+        let object = this._find(table, objid, _uuid);
+        if (!object) {
+            object = { table, objid, _uuid: _uuid ?? GenericUtils.uuidv4(), fields, needs: {} };
+            this.objects.add(object);
+        }
+        object.objid ??= objid;
+        object.fields = { ...object.fields, ...fields };
+        return object;
     }
 
     private _find(table: string, objid?: string, uuid?: string): ModelRow | undefined {

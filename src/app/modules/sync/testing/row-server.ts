@@ -20,6 +20,7 @@ export class RowServer {
     /** How often each client identifier was inserted. */
     readonly inserts = new Map<string, number>();
     private readonly _stamps = new Map<string, number>();
+    private readonly _keys = new Map<string, string>();
     private readonly _uuids = new Map<string, string>();
     private readonly _connections = new Set<string>();
     private _held = new Map<string, () => void>();
@@ -42,6 +43,11 @@ export class RowServer {
         this._stamps.set(key, stamp);
         this._held.forEach(answer => answer());
         return row;
+    }
+
+    /** The key in `rows` of the object that was inserted with this client identifier. */
+    IdOf(uuid: string): string {
+        return this._keys.get(uuid) ?? '';
     }
 
     /** Forgets all connections, as after a restart of the server. */
@@ -108,6 +114,7 @@ export class RowServer {
         if (!id) {
             id = String(++this._lastId);
             this._uuids.set(`${_uuid}`, id);
+            this._keys.set(`${_uuid}`, `${table}@${id}`);
             this.inserts.set(`${_uuid}`, (this.inserts.get(`${_uuid}`) ?? 0) + 1);
         }
         this.Put(table, id, fields);

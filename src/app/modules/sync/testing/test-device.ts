@@ -29,6 +29,10 @@ export class TestDevice {
         return this._run;
     }
 
+    IsRunning(run: Run): boolean {
+        return this._run === run;
+    }
+
     Start(): Run {
         const alive = (this._alive = { value: true });
         const send: Transport = (input, init) =>
