@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { readQuery } from './query';
+import { serve, type TestServer } from './testing/serve';
+import { insert, openVenue } from './testing/venue';
+
+let server: TestServer;
+beforeAll(async () => void (server = await serve()));
+afterAll(() => server.close());
+
+it.each(['{', '[]', '"{"', '{"username":["a"],"password":{}}', 'null'])(
+    'answers the broken body %s with a code',
+    async body => {
+        expect((await server.device().ask('login/login.php', {}, body)).errorcode).toBe(5);
+    },
+);
+
+it.each([
+    ['?a=1&a=2', { a: '2' }],
+    ['?a=null&b=', { b: '' }],
+    ['?a=x+y%20%2B%C3%B1', { a: 'x+y +ñ' }],
+    ['?a=100%&b=%ff%20', { a: '100%', b: '%ff%20' }],
+    ['?a=b=c&__proto__=1&=2&&', { a: 'b=c', ['__proto__']: '1' }],
+])('reads the parameters %s as the applications mean them', (url, expected) => {
+    expect(Object.entries(readQuery(url))).toEqual(Object.entries(expected));
+});
+
+it('takes JSON under any content type and within a JSON text', async () => {
+    const { owner, place } = await openVenue(server);
+    const changes = JSON.stringify([insert('PRODUCT', { place, name: 'Agua' })]);
+    const url = `${server.url}zbo-server/model/synchronize.php?session=${owner.device.session}&timestamp=0&place=${place}`;
+    for (const [type, body] of [
+        ['application/x-www-form-urlencoded', changes],
+        ['text/plain', JSON.stringify(changes)],
+    ]) {
+        const answer = await fetch(url, { method: 'POST', body, headers: { 'content-type': type } });
+        expect(await answer.json()).toMatchObject({ errorcode: 0, expired: false });
+    }
+    await owner.catchUp();
+    expect(owner.all('PRODUCT').filter(({ name }) => name === 'Agua')).toHaveLength(1);
+});
+
+it.each([
+    ['capacitor://localhost', true],
+    ['http://localhost:4200', true],
+    ['https://elsewhere.example', false],
+    ['null', false],
+])('lets pages from %s read answers: %s', async (origin, allowed) => {
+    const address = `${server.url}zbo-server/model/synchronize.php`;
+    const answer = await fetch(address, {
+        method: 'OPTIONS',
+        headers: { origin, 'access-control-request-method': 'POST' },
+    });
+    expect(answer.status).toBe(204);
+    expect(answer.headers.get('access-control-allow-origin')).toBe(allowed ? origin : null);
+});
+
+it('serves uploads by what they are, and nothing from outside their folder', async () => {
+    const { owner, place, tables } = await openVenue(server);
+    const png = Buffer.from(
+        'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+        'base64',
+    );
+    const page = Buffer.from('<script>alert(1)</script>').toString('base64');
+    const product = insert('PRODUCT', { place, name: 'x', photo: { url: null, b64: png.toString('base64') } });
+    const script = insert('PRODUCT', { place, name: 'y', photo: { url: 'evil.html', b64: page } });
+    await owner.sync(product, script);
+    expect(owner.last.refused).toEqual([script.relation]);
+    const name = owner.rows.get(`PRODUCT${owner.idOf(product)}`)!.photo as string;
+    const get = (path: string) => fetch(`${server.url}zbo-server/${path}`);
+    const picture = await get(`upload/${name}`);
+    expect([picture.headers.get('content-type'), picture.headers.get('x-content-type-options')]).toEqual([
+        'image/png',
+        'nosniff',
+    ]);
+    expect(Buffer.from(await picture.arrayBuffer())).toEqual(png);
+    for (const path of ['..%2fzentabo.sqlite', '%2e%2e%2fzentabo.sqlite', 'x.png'])
+        expect((await get(`upload/${path}`)).status).toBe(404);
+    const code = await get(`qrcode/qr_${tables[0].objid}_code.png`);
+    expect(code.headers.get('content-type')).toBe('image/png');
+});
+
+it('runs one maintenance job at a time for an administrator, and tells how far it is', async () => {
+    const device = server.device();
+    await device.login();
+    const starts = await Promise.all([1, 2].map(() => device.ask('update/run_sanitize.php')));
+    expect(starts.map(({ errorcode }) => errorcode).sort()).toEqual([0, 11]);
+    let { jsondata } = await device.ask('update/get_update.php');
+    for (let tries = 0; jsondata.status !== 'completed' && tries < 200; tries++) {
+        ({ jsondata } = await device.ask('update/get_update.php'));
+    }
+    expect(jsondata.tasks).toMatchObject([
+        { name: 'links', status: 'completed', percent: 100 },
+        { name: 'counters', status: 'completed', percent: 100, logs: [] },
+    ]);
+    expect(jsondata.tasks[0].logs).toEqual([]);
+});
