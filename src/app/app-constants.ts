@@ -1,10 +1,11 @@
 import { RECENT_MS } from '@wire/time';
+import type { BaiProvince } from './modules/model/basque-province';
 import { environment } from '../environments/environment';
 
 /** Where the phone's web view serves the packaged pages. */
 const NATIVE_ADDRESS = 'https://localhost/';
 
-export type BaiProvince = 'Bizkaia' | 'Gipuzkoa' | 'Araba';
+export type { BaiProvince };
 
 interface BaiRegistration {
     readonly license: string;

@@ -18,6 +18,39 @@ export type CopyStore = Map<DataObject, DataObject>;
 
 type Values = Record<string, unknown>;
 
+type Property = (
+    name: string,
+    get: (this: DataObject) => unknown,
+    set?: (this: DataObject, value: never) => void,
+) => unknown;
+
+/** A picture has two properties: its address, and the content of one that the server does not have yet. */
+function describePhoto(property: Property, name: string, content: string): void {
+    const read = (object: DataObject) => (object.Record[name] as Photo | null) ?? { url: null, b64: null };
+    const write = (object: DataObject, photo: Photo) => {
+        object.patchValue(object.Record, name, photo);
+        object.FieldChanged(name);
+    };
+    property(
+        name,
+        function () {
+            return read(this).url;
+        },
+        function (url: string | null) {
+            if (url !== read(this).url) write(this, { url, b64: null });
+        },
+    );
+    property(
+        content,
+        function () {
+            return read(this).b64;
+        },
+        function (b64: string | null) {
+            if (b64 !== read(this).b64) write(this, { url: read(this).url, b64 });
+        },
+    );
+}
+
 /**
  * Gives a record class its properties, from the table's description: plain fields, references and lists. The class
  * says their types in an interface of its own name. Writing a field marks the object to be updated when it changed.
@@ -26,13 +59,14 @@ export function describe(record: { prototype: DataObject }, table: TableName, op
     const schema = buildSchema(table, options);
     const { prototype } = record;
     Object.defineProperty(prototype, '_schema', { value: schema });
-    const property = (
-        name: string,
-        get: (this: DataObject) => unknown,
-        set?: (this: DataObject, value: never) => void,
-    ) => Object.defineProperty(prototype, name, { get, set, configurable: true });
+    const property: Property = (name, get, set) =>
+        Object.defineProperty(prototype, name, { get, set, configurable: true });
 
-    for (const { name } of schema.plain) {
+    for (const { name, type } of schema.plain) {
+        if (type === 'photo') {
+            describePhoto(property, name, options.names?.[`${name}64`] ?? `${name}64`);
+            continue;
+        }
         property(
             name,
             function () {
@@ -463,6 +497,10 @@ export abstract class DataObject extends RelatedObject {
     /** Fires when the object, or something it shows, changed: at most once a clock tick. */
     get OnRefresh(): Observable<void> {
         return (this._refresh ??= new Subject<void>());
+    }
+
+    protected _EmitRefresh(): void {
+        this._refresh?.next();
     }
 
     DoRefresh(_table: TableName, now = false): void {

@@ -1,29 +1,123 @@
+import { Subject } from 'rxjs';
 import { DataObject, describe } from './data-object';
 import type { PlaceArea } from './place-area';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
 
 export interface DrawData {
     status: string | null;
     type: string | null;
     area: PlaceArea | null;
-    custom: string | null;
     shape: string | null;
-    sort: number | null;
-    coord_x: number | null;
-    coord_y: number | null;
-    coord_w: number | null;
-    coord_h: number | null;
-    coord_r: number | null;
+    sort: number;
 }
 
 export class DrawData extends DataObject {
     static {
-        describe(this, 'DRAWITEM');
+        const missing = { sort: 0, coord_x: 0, coord_y: 0, coord_w: 0, coord_h: 0, coord_r: 0 };
+        describe(this, 'DRAWITEM', { missing, parent: 'area' });
     }
 }
 
+/** Centre and size in centimetres, rotation in degrees. */
+export interface Coordinates {
+    x: number;
+    y: number;
+    w: number;
+    h: number;
+    r: number;
+}
+
+export interface Box {
+    x: number;
+    y: number;
+    w: number;
+    h: number;
+}
+
+const AXES = ['x', 'y', 'w', 'h', 'r'] as const;
+/** Corners, doors and windows are thin: a finger gets this many centimetres. */
+const LEAST_DEPTH = 15;
+
+function readCustom(text: unknown): Record<string, unknown> | null {
+    if (typeof text !== 'string' || !text) return null;
+    try {
+        const custom: unknown = JSON.parse(text);
+        return custom && typeof custom === 'object' ? (custom as Record<string, unknown>) : null;
+    } catch {
+        return null;
+    }
+}
+
+/** Something drawn on the floor plan: a corner, a table, the bar, a door. */
 export class DrawItem extends DrawData {
+    readonly OnClick = new Subject<void>();
+    readonly OnDrag = new Subject<void>();
+    readonly OnDrop = new Subject<void>();
+    readonly OnMove = new Subject<void>();
+    /** The editors outline what they edit; never sent. */
+    render = false;
+    private _custom: Record<string, unknown> | null | undefined;
+
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('DRAWITEM', objid, data, options);
+    }
+
+    get custom(): Record<string, unknown> | null {
+        return (this._custom ??= readCustom(this.Record.custom));
+    }
+
+    set custom(custom: Record<string, unknown> | null) {
+        this._custom = custom;
+        if (this.patchValue(this.Record, 'custom', custom && JSON.stringify(custom))) this.FieldChanged('custom');
+    }
+
+    get coordinates(): Coordinates {
+        const [x, y, w, h, r] = AXES.map(axis => Math.round(this.Record[`coord_${axis}`] as number));
+        return { x, y, w, h, r };
+    }
+
+    set coordinates(coordinates: Coordinates) {
+        for (const axis of AXES) {
+            const name = `coord_${axis}`;
+            if (this.patchValue(this.Record, name, Math.round(coordinates[axis]))) this.FieldChanged(name);
+        }
+    }
+
+    get IsValid(): boolean {
+        return this.status === 'AC' && (this.area?.IsValid ?? false);
+    }
+
+    /** Where a finger hits the item: the upright box around it. */
+    get clickbox(): Box {
+        const { x, y, w, h, r } = this.coordinates;
+        const depth = this.type === 'VERTEX' || this.type === 'DOOR' || this.type === 'WINDOW' ? LEAST_DEPTH : h;
+        const width = this.type === 'VERTEX' ? LEAST_DEPTH : w;
+        const angle = (r * Math.PI) / 180;
+        const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+        const halfWidth = (width * cos + depth * sin) / 2;
+        const halfDepth = (width * sin + depth * cos) / 2;
+        return { x: x - halfWidth, y: y - halfDepth, w: 2 * halfWidth, h: 2 * halfDepth };
+    }
+
+    DoClick(): void {
+        this.OnClick.next();
+    }
+
+    DoDrag(): void {
+        this.OnDrag.next();
+    }
+
+    DoDrop(): void {
+        this.OnDrop.next();
+    }
+
+    DoMove(): void {
+        this.OnMove.next();
+    }
+
+    protected override _OnUpdate(row: Row): void {
+        super._OnUpdate(row);
+        this._custom = undefined;
+        this.render = false;
     }
 }

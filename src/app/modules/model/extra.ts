@@ -3,7 +3,6 @@ import type { ExtraPeriod } from './extra-period';
 import type { ExtraProduct } from './extra-product';
 import type { ExtraQrCode } from './extra-qr-code';
 import type { Place } from './place';
-import type { Photo } from './schema';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface ExtraData {
@@ -11,7 +10,8 @@ export interface ExtraData {
     place: Place | null;
     name: string | null;
     price: number | null;
-    photo: Photo;
+    photo: string | null;
+    photo64: string | null;
     description: string | null;
     type: string | null;
     allday: boolean;

@@ -2,7 +2,6 @@ import { DataObject, describe } from './data-object';
 import type { OfferPeriod } from './offer-period';
 import type { OfferProduct } from './offer-product';
 import type { Place } from './place';
-import type { Photo } from './schema';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface OfferData {
@@ -10,7 +9,8 @@ export interface OfferData {
     place: Place | null;
     name: string | null;
     price: number | null;
-    photo: Photo;
+    photo: string | null;
+    photo64: string | null;
     description: string | null;
     ismenu: boolean;
     allday: boolean;

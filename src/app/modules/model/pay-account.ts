@@ -1,6 +1,6 @@
-import { DataObject, describe } from './data-object';
 import type { AccountInvoice } from './account-invoice';
 import type { Business } from './business';
+import { DataObject, describe } from './data-object';
 import type { Place } from './place';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
@@ -15,12 +15,20 @@ export interface PayAccountData {
 
 export class PayAccountData extends DataObject {
     static {
-        describe(this, 'PAYACCOUNT');
+        describe(this, 'PAYACCOUNT', { set: ['isbusiness'] });
     }
 }
 
 export class PayAccount extends PayAccountData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PAYACCOUNT', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE';
+    }
+
+    get IsBlocked(): boolean {
+        return this.status === 'BL';
     }
 }

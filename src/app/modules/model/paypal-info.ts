@@ -16,6 +16,7 @@ export class PaypalInfoData extends DataObject {
     }
 }
 
+/** The account that receives what guests pay online. */
 export class PaypalInfo extends PaypalInfoData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PAYPAL', objid, data, options);

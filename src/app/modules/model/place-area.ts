@@ -1,25 +1,58 @@
 import { DataObject, describe } from './data-object';
 import type { DrawItem } from './draw-item';
 import type { Place } from './place';
+import type { QrCode } from './qr-code';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface PlaceAreaData {
     status: string | null;
     place: Place | null;
     name: string | null;
-    coord_w: number | null;
-    coord_h: number | null;
-    readonly draw: readonly DrawItem[];
+    /** Centimetres along x. */
+    width: number;
+    /** Centimetres along y. */
+    height: number;
+    readonly drawable: readonly DrawItem[];
 }
 
 export class PlaceAreaData extends DataObject {
     static {
-        describe(this, 'PLACEAREA');
+        describe(this, 'PLACEAREA', {
+            names: { coord_w: 'width', coord_h: 'height', draw: 'drawable' },
+            missing: { width: 100, height: 100 },
+            owns: ['drawable'],
+        });
+    }
+
+    AddDrawable(item: DrawItem): void {
+        this.AddChild('drawable', item);
+    }
+
+    DelDrawable(item: DrawItem): void {
+        this.DelChild('drawable', item);
     }
 }
 
+/** A room or zone of the floor plan. */
 export class PlaceArea extends PlaceAreaData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PLACEAREA', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return this.status === 'AC';
+    }
+
+    /** The corners of the outline. */
+    get vertices(): readonly DrawItem[] {
+        return this.drawable.filter(({ type }) => type === 'VERTEX');
+    }
+
+    get items(): readonly DrawItem[] {
+        return this.drawable.filter(({ type }) => type !== 'VERTEX' && type !== 'TABLE');
+    }
+
+    get tables(): readonly QrCode[] {
+        return this.place?.tables.filter(table => table.IsValid && table.area === this) ?? [];
     }
 }

@@ -5,18 +5,25 @@ import type { ModelOptions, ModelSurroundings } from './surroundings';
 export interface PlaceLinkData {
     place: Place | null;
     link: string | null;
+    /** A web address, or the address of the stored file. */
     url: string | null;
-    b64: string | null;
+    /** The content of a file to store. */
+    base64: string | null;
 }
 
 export class PlaceLinkData extends DataObject {
     static {
-        describe(this, 'PLACELINK');
+        describe(this, 'PLACELINK', { names: { b64: 'base64' } });
     }
 }
 
 export class PlaceLink extends PlaceLinkData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PLACELINK', objid, data, options);
+    }
+
+    override get Change(): Record<string, unknown> {
+        const { b64, ...change } = super.Change;
+        return b64 ? { ...change, b64 } : change;
     }
 }

@@ -11,12 +11,16 @@ export interface PrintProductOptionData {
 
 export class PrintProductOptionData extends DataObject {
     static {
-        describe(this, 'PRINTERPRODUCTOPT');
+        describe(this, 'PRINTERPRODUCTOPT', { parent: 'product' });
     }
 }
 
 export class PrintProductOption extends PrintProductOptionData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PRINTERPRODUCTOPT', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE' && (this.product?.IsValid ?? false);
     }
 }

@@ -13,12 +13,25 @@ export interface PrintProductData {
 
 export class PrintProductData extends DataObject {
     static {
-        describe(this, 'PRINTERPRODUCT');
+        describe(this, 'PRINTERPRODUCT', { owns: ['options'], parent: 'printer' });
+    }
+
+    AddOption(option: PrintProductOption): void {
+        this.AddChild('options', option);
+    }
+
+    DelOption(option: PrintProductOption): void {
+        this.DelChild('options', option);
     }
 }
 
+/** A product or group whose orders a printer prints. */
 export class PrintProduct extends PrintProductData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PRINTERPRODUCT', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE' && (this.printer?.IsValid ?? false);
     }
 }

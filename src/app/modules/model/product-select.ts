@@ -2,7 +2,6 @@ import { CatalogObject } from './catalog-object';
 import { describe } from './data-object';
 import type { Product } from './product';
 import type { SelectOption } from './select-option';
-import type { Photo } from './schema';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface ProductSelectData {
@@ -10,7 +9,8 @@ export interface ProductSelectData {
     name: string | null;
     code: string | null;
     sort: number | null;
-    photo: Photo;
+    photo: string | null;
+    photo64: string | null;
     description: string | null;
     readonly options: readonly SelectOption[];
 }

@@ -3,7 +3,6 @@ import { describe } from './data-object';
 import type { Place } from './place';
 import type { ProductCategory } from './product-category';
 import type { ProductSelect } from './product-select';
-import type { Photo } from './schema';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface ProductData {
@@ -12,7 +11,8 @@ export interface ProductData {
     name: string | null;
     code: string | null;
     price: number | null;
-    photo: Photo;
+    photo: string | null;
+    photo64: string | null;
     description: string | null;
     isgroup: boolean;
     generic: boolean;

@@ -1,12 +1,14 @@
-import { DataObject, describe } from './data-object';
 import type { AskWaiter } from './ask-waiter';
+import type { BaseObject } from './base-object';
+import { DataObject, describe } from './data-object';
 import type { DrawItem } from './draw-item';
 import type { ExtraQrCode } from './extra-qr-code';
 import type { Place } from './place';
 import type { PlaceArea } from './place-area';
 import type { Session } from './session';
-import type { Ticket } from './ticket';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { Ticket } from './ticket';
+import { commitTickets } from './ticket-commits';
 
 export interface QrCodeData {
     status: string | null;
@@ -15,6 +17,7 @@ export interface QrCodeData {
     number: string | null;
     area: PlaceArea | null;
     draw: DrawItem | null;
+    /** The access code of the table's QR link, for staff only. */
     authorization: string | null;
     readonly sessions: readonly Session[];
     readonly requests: readonly AskWaiter[];
@@ -24,12 +27,89 @@ export interface QrCodeData {
 
 export class QrCodeData extends DataObject {
     static {
-        describe(this, 'QRCODE');
+        describe(this, 'QRCODE', { parent: 'place' });
+    }
+
+    AddSession(session: Session): void {
+        this.AddChild('sessions', session);
+    }
+
+    DelSession(session: Session): void {
+        this.DelChild('sessions', session);
+    }
+
+    AddRequest(request: AskWaiter): void {
+        this.AddChild('requests', request);
+    }
+
+    DelRequest(request: AskWaiter): void {
+        this.DelChild('requests', request);
+    }
+
+    AddTicket(ticket: Ticket): void {
+        this.AddChild('tickets', ticket);
+    }
+
+    DelTicket(ticket: Ticket): void {
+        this.DelChild('tickets', ticket);
     }
 }
 
+/** A table of the venue, with the QR code through which its guests come in. */
 export class QrCode extends QrCodeData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('QRCODE', objid, data, options);
+    }
+
+    /** The address of the table's QR picture. */
+    get qrcode(): string {
+        return `${this.data.baseURL}qrcode/qr_${this.objid}_code.png`;
+    }
+
+    /** The tickets that are still at this table: one that was moved stays in the list of the old one. */
+    override get tickets(): readonly Ticket[] {
+        return (this.GetChildren('tickets') as readonly Ticket[]).filter(ticket => ticket.qrcode === this);
+    }
+
+    override get area(): PlaceArea | null {
+        return this.GetChild('area') as PlaceArea | null;
+    }
+
+    /** The drawn table moves along. */
+    override set area(area: PlaceArea | null) {
+        if (this.SetChild('area', area)) this.FieldChanged('area');
+        if (this.draw) this.draw.area = area;
+    }
+
+    get IsDelivery(): boolean {
+        return false;
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE';
+    }
+
+    get IsBusy(): boolean {
+        return this.tickets.some(
+            ticket => ticket.IsValid && ticket.IsRecent && Boolean(ticket.ToPrepare || ticket.ToPayment),
+        );
+    }
+
+    /** Somebody at the table is waiting for the staff. */
+    get Attention(): boolean {
+        return this.requests.some(request => request.IsValid && request.IsRecent);
+    }
+
+    get IsOnline(): boolean {
+        return this.sessions.some(session => session.IsActive);
+    }
+
+    override get Children(): readonly BaseObject[] {
+        return this.draw ? [...this.requests, this.draw] : this.requests;
+    }
+
+    override async DoCommit(force = false): Promise<boolean> {
+        const accepted = await super.DoCommit(force);
+        return (await commitTickets(this.tickets, force)) && accepted;
     }
 }

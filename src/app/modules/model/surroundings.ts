@@ -3,6 +3,8 @@ import type { TableName } from '@wire/tables';
 import type { Observable } from 'rxjs';
 import type { BaseObject } from './base-object';
 import type { DataObject } from './data-object';
+import type { Place } from './place';
+import type { Session } from './session';
 import type { Storage } from './storage';
 
 /** How a model object is built; every key is optional. */
@@ -28,6 +30,16 @@ export interface RefreshClock {
 /** A server row, a restored change record, or the data of a public record. */
 export type Row = Partial<UpdateRow> & Record<string, unknown>;
 
+/** What a venue's options set on this device. */
+export interface DevicePreferences {
+    isKiosk: boolean;
+    ViewMode: string | null;
+    ViewTheme: string | null;
+    ZoomLevel: number;
+    Scrollbar: boolean;
+    LoggerCampaign: string | null;
+}
+
 /**
  * All that the object model asks of the world around it. On the client `dataService` fulfils it, on the server and in
  * tests something smaller does.
@@ -40,6 +52,14 @@ export interface ModelSurroundings {
     /** The root address of the REST server, with a slash at its end. */
     readonly baseURL: string;
 
+    /** This device's identifier. */
+    readonly device: string;
+    readonly session: Session | null;
+    /** The venue that this device works in. */
+    readonly place: Place | null;
+    /** None where there is no device to set up. */
+    readonly preferences: DevicePreferences | null;
+
     /** The table-name factory: a new object of the table's class, neither registered nor filled. */
     NewObject(table: TableName, objid: string | null, options?: ModelOptions): DataObject;
     PushChange(changes: PendingChange[]): void;
@@ -49,6 +69,11 @@ export interface ModelSurroundings {
      */
     CommitChanges(force?: boolean): Promise<boolean>;
     FetchByObjid(table: TableName, objid: string): Promise<{ errorcode: number; info?: Row }>;
+    /** Asks the server; `params` follow the common ones. Rejects on an HTTP failure. */
+    DoRequest(
+        path: string,
+        params?: Record<string, string | number>,
+    ): Promise<{ errorcode: number } & Record<string, unknown>>;
     /** The picture at an address as PNG in base64, or null when it cannot be read. */
     ReadPicture(url: string): Promise<string | null>;
 }

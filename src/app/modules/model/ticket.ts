@@ -1,3 +1,4 @@
+import { RECENT_MS } from '@wire/time';
 import { DataObject, describe } from './data-object';
 import type { AccountInvoice } from './account-invoice';
 import type { PayAccount } from './pay-account';
@@ -52,5 +53,32 @@ export class TicketData extends DataObject {
 export class Ticket extends TicketData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKET', objid, data, options);
+    }
+
+    get IsPaid(): boolean {
+        return this.status === 'PD' || this.account !== null || this.flags?.[4] === '1';
+    }
+
+    get IsReady(): boolean {
+        return this.status === 'RD' || this.flags?.[2] === '1';
+    }
+
+    get IsRecent(): boolean {
+        const since = Date.now() - RECENT_MS;
+        return (this.created?.getTime() ?? 0) > since || (this.paidon?.getTime() ?? 0) > since;
+    }
+
+    get IsValid(): boolean {
+        if (!this.IsLoaded && !this.ToCommit) return false;
+        return this.status === 'CC' ? Boolean(this.refund) : this.status !== 'PR' && this.status !== 'DE';
+    }
+
+    get ToPrepare(): boolean {
+        const followed = this.place !== null && !this.place.IsDirect && (!this.place.IsPrepay || this.IsPaid);
+        return this.IsValid && !this.IsReady && followed;
+    }
+
+    get ToPayment(): boolean {
+        return this.IsValid && !this.IsPaid;
     }
 }

@@ -1,7 +1,7 @@
-import { DataObject, describe } from './data-object';
 import type { Address } from './address';
-import type { User } from './user';
+import { DataObject, describe } from './data-object';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { User } from './user';
 
 export interface UserAddressData {
     status: string | null;
@@ -11,12 +11,17 @@ export interface UserAddressData {
 
 export class UserAddressData extends DataObject {
     static {
-        describe(this, 'USERADDRESS');
+        describe(this, 'USERADDRESS', { owns: ['address'], parent: 'user' });
     }
 }
 
+/** An address to which a user has orders delivered. */
 export class UserAddress extends UserAddressData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('USERADDRESS', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return this.status === 'AC';
     }
 }

@@ -3,6 +3,8 @@ import type { TableName } from '@wire/tables';
 import { Subject } from 'rxjs';
 import type { DataObject } from '../data-object';
 import { MODEL_CLASSES } from '../model-classes';
+import type { Place } from '../place';
+import type { Session } from '../session';
 import { Storage } from '../storage';
 import type { ModelOptions, ModelSurroundings, PendingChange, Row } from '../surroundings';
 
@@ -12,6 +14,10 @@ export class TestSurroundings implements ModelSurroundings {
     readonly OnRefreshCompleted = new Subject<void>();
     readonly baseURL = 'http://localhost/zbo-server/';
     readonly Clock = { Enable: true, OnRefreshTick: new Subject<void>() };
+    readonly device = 'test-device';
+    readonly preferences = null;
+    session: Session | null = null;
+    place: Place | null = null;
     readonly committed: ChangeRecord[] = [];
     /** Set to make the next commits be refused. */
     refuses = false;
@@ -43,6 +49,10 @@ export class TestSurroundings implements ModelSurroundings {
 
     async FetchByObjid(): Promise<{ errorcode: number; info?: Row }> {
         return { errorcode: 3 };
+    }
+
+    async DoRequest(): Promise<{ errorcode: number }> {
+        return { errorcode: 4 };
     }
 
     async ReadPicture(): Promise<string | null> {
