@@ -113,7 +113,7 @@ describe('a copy', () => {
         expect(copy.place).toBe(source.place);
         expect(first.product).toBe(copy);
         const depend = first.depends[0] as ProductDepend;
-        expect(depend.GetChild('productopt')).toBe(second.options[0]);
+        expect(depend.option).toBe(second.options[0]);
         expect(second.options[0]).not.toBe(data.Get('PRODUCTOPT', '31'));
         (second.options[0] as ProductOption).name = 'Sin hielo';
         expect(data.Get<ProductOption>('PRODUCTOPT', '31').name).toBe('Con hielo');

@@ -87,6 +87,7 @@ export function describe(record: { prototype: DataObject }, table: TableName, op
             },
             function (value: string | null) {
                 this.WriteStatus(value, this.GetChild(parent), listHolding(list)!);
+                if (options.touchesParent && value === 'DE') this.GetChild(parent)?.Touch();
             },
         );
     }
@@ -186,6 +187,11 @@ export abstract class DataObject extends RelatedObject {
         const neverSent = this.ToInsert && (!this._copyof || this._copyof.ToInsert);
         if (value === 'DE' && neverSent) parent?.DelChild(list, this);
         else parent?.DoRefresh(this.table);
+    }
+
+    /** Something that belongs to the object was changed: it has to be sent, though its own fields are the same. */
+    Touch(): void {
+        this.ToUpdate = true;
     }
 
     /** A field was changed here: it has to be sent, and wins over a row that is applied before it is. */

@@ -1,23 +1,18 @@
-import { DataObject, describe } from './data-object';
+import { describe } from './data-object';
 import type { Extra } from './extra';
+import { PeriodData, periodOptions } from './period-data';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
-export interface ExtraPeriodData {
+export interface ExtraPeriod {
     extra: Extra | null;
-    status: string | null;
-    weekdays: string | null;
-    ini: string | null;
-    end: string | null;
-    timezone: number | null;
 }
 
-export class ExtraPeriodData extends DataObject {
+/** When a supplement applies. */
+export class ExtraPeriod extends PeriodData {
     static {
-        describe(this, 'EXTRAPERIOD');
+        describe(this, 'EXTRAPERIOD', periodOptions('extra'));
     }
-}
 
-export class ExtraPeriod extends ExtraPeriodData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('EXTRAPERIOD', objid, data, options);
     }

@@ -11,12 +11,17 @@ export interface ExtraProductOptionData {
 
 export class ExtraProductOptionData extends DataObject {
     static {
-        describe(this, 'EXTRAPRODUCTOPT');
+        describe(this, 'EXTRAPRODUCTOPT', { parent: 'product', touchesParent: true });
     }
 }
 
+/** An option noted with a product of a supplement; it changes no charge. */
 export class ExtraProductOption extends ExtraProductOptionData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('EXTRAPRODUCTOPT', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE' && (this.product?.IsValid ?? false);
     }
 }

@@ -13,12 +13,25 @@ export interface ExtraProductData {
 
 export class ExtraProductData extends DataObject {
     static {
-        describe(this, 'EXTRAPRODUCT');
+        describe(this, 'EXTRAPRODUCT', { owns: ['options'], parent: 'extra', touchesParent: true });
+    }
+
+    AddOption(option: ExtraProductOption): void {
+        this.AddChild('options', option);
+    }
+
+    DelOption(option: ExtraProductOption): void {
+        this.DelChild('options', option);
     }
 }
 
+/** A product or group that a supplement is limited to. */
 export class ExtraProduct extends ExtraProductData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('EXTRAPRODUCT', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE' && (this.product?.IsValid ?? false);
     }
 }

@@ -11,12 +11,17 @@ export interface ExtraQrCodeData {
 
 export class ExtraQrCodeData extends DataObject {
     static {
-        describe(this, 'EXTRATABLE');
+        describe(this, 'EXTRATABLE', { parent: 'extra', touchesParent: true });
     }
 }
 
+/** A table at which a supplement applies. */
 export class ExtraQrCode extends ExtraQrCodeData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('EXTRATABLE', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE' && (this.qrcode?.IsValid ?? false);
     }
 }

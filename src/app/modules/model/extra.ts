@@ -1,9 +1,18 @@
+import type { BaseObject } from './base-object';
 import { DataObject, describe } from './data-object';
 import type { ExtraPeriod } from './extra-period';
 import type { ExtraProduct } from './extra-product';
 import type { ExtraQrCode } from './extra-qr-code';
 import type { Place } from './place';
+import { PriceParts, pricedParts } from './price-parts';
+import type { Product } from './product';
+import { takesIn } from './product-links';
+import type { QrCode } from './qr-code';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { Ticket } from './ticket';
+
+/** A fixed amount for a ticket or for each item, or a percentage of what the items cost. */
+export type ExtraType = 'TICKET' | 'ITEMFIXED' | 'ITEMPCNT';
 
 export interface ExtraData {
     status: string | null;
@@ -11,9 +20,9 @@ export interface ExtraData {
     name: string | null;
     price: number | null;
     photo: string | null;
-    photo64: string | null;
+    base64: string | null;
     description: string | null;
-    type: string | null;
+    type: ExtraType | null;
     allday: boolean;
     allprd: boolean;
     readonly periods: readonly ExtraPeriod[];
@@ -23,12 +32,104 @@ export interface ExtraData {
 
 export class ExtraData extends DataObject {
     static {
-        describe(this, 'EXTRA');
+        const initial = { allday: true, allprd: true };
+        describe(this, 'EXTRA', { names: { photo64: 'base64' }, initial, parent: 'place' });
+    }
+
+    AddPeriod(period: ExtraPeriod): void {
+        this.AddChild('periods', period);
+    }
+
+    DelPeriod(period: ExtraPeriod): void {
+        this.DelChild('periods', period);
+    }
+
+    AddTable(table: ExtraQrCode): void {
+        this.AddChild('tables', table);
+    }
+
+    DelTable(table: ExtraQrCode): void {
+        this.DelChild('tables', table);
+    }
+
+    AddProduct(product: ExtraProduct): void {
+        this.AddChild('products', product);
+    }
+
+    DelProduct(product: ExtraProduct): void {
+        this.DelChild('products', product);
     }
 }
 
+/** A surcharge that a venue adds to what is ordered at chosen tables. */
 export class Extra extends ExtraData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('EXTRA', objid, data, options);
+    }
+
+    override get products(): readonly ExtraProduct[] {
+        return (this.GetChildren('products') as readonly ExtraProduct[]).filter(link => link.IsValid);
+    }
+
+    /** Guests are told of their own table's links alone, which hang on the table. */
+    override get tables(): readonly ExtraQrCode[] {
+        const own = this.GetChildren('tables') as readonly ExtraQrCode[];
+        const table = this.data.qrcode;
+        if (!table) return own;
+        return [...new Set([...own, ...table.extras.filter(link => link.IsValid && link.extra === this)])];
+    }
+
+    override get Children(): readonly BaseObject[] {
+        return [...this.periods, ...this.tables, ...this.products];
+    }
+
+    get avatar(): string | null {
+        return this.photo ?? this.avatarPhoto(this.name);
+    }
+
+    get hasPhoto(): boolean {
+        return Boolean(this.photo) && !this.isAvatarPhoto(this.photo);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE';
+    }
+
+    get IsActive(): boolean {
+        return this.status === 'AC' && (this.allday || this.periods.some(period => period.IsActive));
+    }
+
+    get Price(): PriceParts | null {
+        return pricedParts(this.price);
+    }
+
+    _CheckApplies(product: Product | null): boolean {
+        return (
+            this.allprd ||
+            takesIn(
+                this.products.map(link => link.product),
+                product,
+            )
+        );
+    }
+
+    ApplyToTicket(ticket: Ticket): boolean {
+        const items = ticket.products.filter(item => item.status === 'AC');
+        if (!items.length || ticket.IsCancelled || !this.ApplyToTable(ticket.qrcode)) return false;
+        return items.some(item => this._CheckApplies(item.product));
+    }
+
+    ApplyToTable(table: QrCode | null): boolean {
+        return table !== null && this.tables.some(link => link.IsValid && link.qrcode === table);
+    }
+
+    /** As `SetProduct` of an offer. */
+    SetProduct(oldproduct: Product, newproduct: Product): Extra | null {
+        if (!this.IsValid || !this.products.some(({ product }) => product === oldproduct)) return null;
+        const extra = oldproduct.isgroup ? this : this.Copy();
+        for (const link of extra.products) if (link.product === oldproduct) link.product = newproduct;
+        if (extra === this) return null;
+        extra.CopyOf = null;
+        return extra;
     }
 }

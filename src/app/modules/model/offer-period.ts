@@ -1,23 +1,18 @@
-import { DataObject, describe } from './data-object';
+import { describe } from './data-object';
 import type { Offer } from './offer';
+import { PeriodData, periodOptions } from './period-data';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
-export interface OfferPeriodData {
+export interface OfferPeriod {
     offer: Offer | null;
-    status: string | null;
-    weekdays: string | null;
-    ini: string | null;
-    end: string | null;
-    timezone: number | null;
 }
 
-export class OfferPeriodData extends DataObject {
+/** When an offer applies. */
+export class OfferPeriod extends PeriodData {
     static {
-        describe(this, 'OFFERPERIOD');
+        describe(this, 'OFFERPERIOD', periodOptions('offer'));
     }
-}
 
-export class OfferPeriod extends OfferPeriodData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('OFFERPERIOD', objid, data, options);
     }

@@ -11,12 +11,17 @@ export interface OfferProductOptionData {
 
 export class OfferProductOptionData extends DataObject {
     static {
-        describe(this, 'OFFERPRODUCTOPT');
+        describe(this, 'OFFERPRODUCTOPT', { parent: 'product', touchesParent: true });
     }
 }
 
+/** An option that costs nothing extra in an offer. */
 export class OfferProductOption extends OfferProductOptionData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('OFFERPRODUCTOPT', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE' && (this.product?.IsValid ?? false);
     }
 }

@@ -13,3 +13,15 @@ export function priceParts(amount: number | null | undefined): PriceParts {
     const Dec = String(cents % 100).padStart(2, '0');
     return { Str: `${Int},${Dec}`, Int, Dec, Neg: cents > 0 && (amount ?? 0) < 0 };
 }
+
+/** An amount rounded to cents, halves away from zero. */
+export function toCents(amount: number): number {
+    const cents = Math.round(Math.abs(amount) * 100 + 1e-7);
+    return cents === 0 ? 0 : (Math.sign(amount) * cents) / 100;
+}
+
+/** The parts of a price, whose text has a decimal point and its sign: "-1.50". None for no price. */
+export function pricedParts(price: number | null | undefined): PriceParts | null {
+    if (price === null || price === undefined) return null;
+    return { ...priceParts(price), Str: toCents(price).toFixed(2) };
+}

@@ -11,7 +11,7 @@ export interface PrintProductOptionData {
 
 export class PrintProductOptionData extends DataObject {
     static {
-        describe(this, 'PRINTERPRODUCTOPT', { parent: 'product' });
+        describe(this, 'PRINTERPRODUCTOPT', { parent: 'product', touchesParent: true });
     }
 }
 

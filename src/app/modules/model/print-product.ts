@@ -13,7 +13,7 @@ export interface PrintProductData {
 
 export class PrintProductData extends DataObject {
     static {
-        describe(this, 'PRINTERPRODUCT', { owns: ['options'], parent: 'printer' });
+        describe(this, 'PRINTERPRODUCT', { owns: ['options'], parent: 'printer', touchesParent: true });
     }
 
     AddOption(option: PrintProductOption): void {

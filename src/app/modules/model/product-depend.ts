@@ -6,15 +6,16 @@ import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface ProductDependData {
     category: ProductCategory | null;
-    productopt: ProductOption | null;
+    option: ProductOption | null;
 }
 
 export class ProductDependData extends CatalogObject {
     static {
-        describe(this, 'CATEGORYDEP');
+        describe(this, 'CATEGORYDEP', { names: { productopt: 'option' } });
     }
 }
 
+/** A condition: the category is offered only when the option is chosen. */
 export class ProductDepend extends ProductDependData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('CATEGORYDEP', objid, data, options);

@@ -1,37 +1,170 @@
-import { CatalogObject } from './catalog-object';
-import { describe } from './data-object';
-import type { Place } from './place';
-import type { ProductCategory } from './product-category';
-import type { ProductSelect } from './product-select';
+import { PriceParts, pricedParts, toCents } from './price-parts';
+import { ProductData } from './product-data';
+import { ProductSelect } from './product-select';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
-export interface ProductData {
-    status: string | null;
-    place: Place | null;
-    name: string | null;
-    code: string | null;
-    price: number | null;
-    photo: string | null;
-    photo64: string | null;
-    description: string | null;
-    isgroup: boolean;
-    generic: boolean;
-    type: string | null;
-    parent: Product | null;
-    sort: number | null;
-    flags: string | null;
-    readonly categories: readonly ProductCategory[];
-    readonly selects: readonly ProductSelect[];
-}
+export { ProductData } from './product-data';
 
-export class ProductData extends CatalogObject {
-    static {
-        describe(this, 'PRODUCT');
-    }
-}
-
+/** Something that a venue sells, or a group of such things. */
 export class Product extends ProductData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PRODUCT', objid, data, options);
+    }
+
+    override get ctgref(): string | null {
+        return (this.Record.ctgref as string | null) ?? null;
+    }
+
+    override set ctgref(value: string | null) {
+        if (this.patchValue(this.Record, 'ctgref', value)) this.FieldChanged('ctgref');
+    }
+
+    override get code(): string | null {
+        return this.place?.ProductCodes ? (this.Record.code as string | null) : null;
+    }
+
+    override set code(value: string | null) {
+        if (this.patchValue(this.Record, 'code', value)) this.FieldChanged('code');
+    }
+
+    override get status(): string | null {
+        return this.Record.status as string | null;
+    }
+
+    /** "DE" is final; a deleted product gives its place back to the item of the shared catalogue that it came from. */
+    override set status(value: string | null) {
+        if (this.status === 'DE') return;
+        if (this.IsCatalog && value === 'DE') this.place?.DelProduct(this);
+        else if (this.patchValue(this.Record, 'status', value)) this.FieldChanged('status');
+        if (value !== 'DE') return;
+        if (this.Catalog) this.place?.AddProduct(this.Catalog);
+        this.place?.DoRefresh('PRODUCT', true);
+        this.parent?.DoRefresh('PRODUCT', true);
+    }
+
+    /** The product has its server id: it stands in the venue's list in place of the shared catalogue's item. */
+    override OnResolve(objid: string): void {
+        const item = this.IsValid ? this.Catalog : null;
+        if (item) this.place?.DelProduct(item);
+        super.OnResolve(objid);
+        if (item) {
+            this.place?.AddProduct(this);
+            this.data.storage.DelObject(item);
+        }
+        this.DoRefresh(this.table);
+    }
+
+    // State
+
+    get available(): boolean {
+        return this.status === 'AC' || this.status === 'OT';
+    }
+
+    set available(value: boolean) {
+        this.status = value ? 'AC' : 'UN';
+    }
+
+    get IsAvailable(): boolean {
+        return this.available;
+    }
+
+    /** In the venue's own catalogue, whether it can be ordered now or not. */
+    get IsPurchased(): boolean {
+        return this.status === 'AC' || this.status === 'UN';
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE';
+    }
+
+    get IsProduct(): boolean {
+        return !this.generic && !this.IsVarious;
+    }
+
+    get IsGroup(): boolean {
+        return this.IsProduct && this.isgroup;
+    }
+
+    /** Made for one order, and no part of the catalogue. */
+    get IsVarious(): boolean {
+        return this.status === 'OT';
+    }
+
+    get IsGeneric(): boolean {
+        return this.generic;
+    }
+
+    get HasOptions(): boolean {
+        return this.categories.some(category => category.options.some(option => option.IsAvailable));
+    }
+
+    /** Ordered without choosing anything. */
+    get IsDirect(): boolean {
+        return !this.generic && !this.HasOptions;
+    }
+
+    // Ready-made choices
+
+    /** The entry that stands for ordering the product with no option chosen; a new one at each reading. */
+    get Direct(): ProductSelect | null {
+        if (this.isgroup || !this.HasOptions || this.categories.some(category => category.IsRequired)) return null;
+        if (this.selects.some(select => !select.options.length)) return null;
+        const direct = new ProductSelect(null, this.data, { volatile: true });
+        direct.name = this.name;
+        direct.description = this.description;
+        direct.photo = this.photo;
+        direct.base64 = this.base64;
+        direct.product = this;
+        return direct;
+    }
+
+    get directs(): readonly ProductSelect[] {
+        const direct = this.Direct;
+        return direct ? [...this.selects, direct] : this.selects;
+    }
+
+    get HasDirects(): boolean {
+        return this.directs.length > 0;
+    }
+
+    // Prices and pictures
+
+    get Price(): PriceParts | null {
+        return pricedParts(this.price);
+    }
+
+    /** The lowest price for which the product can be ordered. */
+    get Starting(): PriceParts | null {
+        const added = this.categories.flatMap(category => category.LowestPrice ?? []);
+        if (this.price === null && !added.length) return null;
+        return pricedParts(toCents(added.reduce((sum, price) => sum + price, this.price ?? 0)));
+    }
+
+    get avatar(): string | null {
+        return this.photo ?? this.avatarPhoto(this.name);
+    }
+
+    get hasPhoto(): boolean {
+        return Boolean(this.photo) && !this.isAvatarPhoto(this.photo);
+    }
+
+    // The tree of groups
+
+    /** The groups above the product, the nearest first. Groups in a circle come to an end. */
+    get ancestors(): readonly Product[] {
+        const groups: Product[] = [];
+        for (let group = this.parent; group && group !== this && !groups.includes(group); group = group.parent) {
+            groups.push(group);
+        }
+        return groups;
+    }
+
+    /** Whether the product lies under the group; everything lies under none. */
+    IsChild(group: Product | null): boolean {
+        return group === null || this.ancestors.includes(group);
+    }
+
+    get Depth(): number {
+        return this.ancestors.length;
     }
 }

@@ -66,6 +66,8 @@ export interface SchemaOptions {
      * that was never sent leaves its parent's list, any other change refreshes the parent.
      */
     readonly parent?: string;
+    /** Deleting this object also marks its parent to be updated. */
+    readonly touchesParent?: boolean;
 }
 
 const asIs = (value: unknown) => value ?? null;

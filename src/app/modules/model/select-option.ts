@@ -5,18 +5,28 @@ import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface SelectOptionData {
     status: string | null;
-    preselect: ProductSelect | null;
-    prodopt: ProductOption | null;
+    select: ProductSelect | null;
+    option: ProductOption | null;
 }
 
 export class SelectOptionData extends DataObject {
     static {
-        describe(this, 'PRESELECTOPT');
+        describe(this, 'PRESELECTOPT', { names: { preselect: 'select', prodopt: 'option' } });
     }
 }
 
+/** An option that a preset has chosen. */
 export class SelectOption extends SelectOptionData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PRESELECTOPT', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        if (!this.status || this.status === 'DE' || !this.option) return false;
+        return this.option.status !== 'DE';
+    }
+
+    get IsActive(): boolean {
+        return this.option?.active ?? false;
     }
 }

@@ -4,6 +4,7 @@ import type { Observable } from 'rxjs';
 import type { BaseObject } from './base-object';
 import type { DataObject } from './data-object';
 import type { Place } from './place';
+import type { QrCode } from './qr-code';
 import type { Session } from './session';
 import type { Storage } from './storage';
 
@@ -57,6 +58,8 @@ export interface ModelSurroundings {
     readonly session: Session | null;
     /** The venue that this device works in. */
     readonly place: Place | null;
+    /** The table of the guest who uses this device. */
+    readonly qrcode: QrCode | null;
     /** None where there is no device to set up. */
     readonly preferences: DevicePreferences | null;
 

@@ -63,6 +63,10 @@ export class Ticket extends TicketData {
         return this.status === 'RD' || this.flags?.[2] === '1';
     }
 
+    get IsCancelled(): boolean {
+        return (this.status === 'CC' || this.status === 'DE') && !this.refund;
+    }
+
     get IsRecent(): boolean {
         const since = Date.now() - RECENT_MS;
         return (this.created?.getTime() ?? 0) > since || (this.paidon?.getTime() ?? 0) > since;

@@ -4,6 +4,7 @@ import { Subject } from 'rxjs';
 import type { DataObject } from '../data-object';
 import { MODEL_CLASSES } from '../model-classes';
 import type { Place } from '../place';
+import type { QrCode } from '../qr-code';
 import type { Session } from '../session';
 import { Storage } from '../storage';
 import type { ModelOptions, ModelSurroundings, PendingChange, Row } from '../surroundings';
@@ -18,6 +19,7 @@ export class TestSurroundings implements ModelSurroundings {
     readonly preferences = null;
     session: Session | null = null;
     place: Place | null = null;
+    qrcode: QrCode | null = null;
     readonly committed: ChangeRecord[] = [];
     /** Set to make the next commits be refused. */
     refuses = false;

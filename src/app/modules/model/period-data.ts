@@ -1,0 +1,39 @@
+import { DataObject } from './data-object';
+
+export interface PeriodData {
+    status: string | null;
+    /** Seven marks, Monday first. */
+    weekdays: string | null;
+    /** "9:05" or "09:05", in the device's own time. */
+    ini: string | null;
+    end: string | null;
+    timezone: number | null;
+}
+
+/** What a new time window holds, and how a deleted one leaves its owner. */
+export const periodOptions = (parent: string) => ({
+    parent,
+    touchesParent: true,
+    initial: { status: 'AC', weekdays: '0000000', timezone: new Date().getTimezoneOffset() },
+});
+
+function minutesOf(time: string | null): number | null {
+    const [, hours, minutes] = /^(\d{1,2}):(\d{2})/.exec(time ?? '') ?? [];
+    return hours ? Number(hours) * 60 + Number(minutes) : null;
+}
+
+/** A weekly time window: the days on which it opens, and from when to when. It never reaches past midnight. */
+export abstract class PeriodData extends DataObject {
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE';
+    }
+
+    get IsActive(): boolean {
+        const now = new Date();
+        const [from, to] = [minutesOf(this.ini), minutesOf(this.end)];
+        if (!this.IsValid || from === null || to === null) return false;
+        if (this.weekdays?.[(now.getDay() + 6) % 7] !== '1') return false;
+        const minutes = now.getHours() * 60 + now.getMinutes();
+        return from <= minutes && minutes <= to;
+    }
+}
