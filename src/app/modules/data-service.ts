@@ -14,11 +14,12 @@ import { ServiceRequests } from './data/service-requests';
 import { SessionControl } from './data/session-control';
 import type { DataObject } from './model/data-object';
 import { MODEL_CLASSES } from './model/model-classes';
+import { logsService } from './logs-service';
 import type { Place } from './model/place';
 import type { QrCode } from './model/qr-code';
 import type { Session } from './model/session';
 import { Storage, isServerId } from './model/storage';
-import type { ModelOptions, ModelSurroundings, PendingChange, Row } from './model/surroundings';
+import type { DevicePreferences, ModelOptions, ModelSurroundings, PendingChange, Row } from './model/surroundings';
 import type { Ticket } from './model/ticket';
 import type { User } from './model/user';
 import { LastInvoice, SeriesLetter, storeService } from './store-service';
@@ -41,6 +42,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
     private readonly _store = inject(storeService);
     private readonly _platform = inject(platformService);
     private readonly _sync = inject(syncService);
+    private readonly _logs = inject(logsService);
 
     readonly storage = new Storage();
     private readonly _commits = new Commits();
@@ -183,6 +185,26 @@ export class dataService implements ModelSurroundings, OnDestroy {
 
     set Scrollbar(shown: boolean) {
         this._view.Scrollbar = shown;
+    }
+
+    /** The diagnostic campaign that this device takes part in. */
+    get LoggerCampaign(): string | null {
+        return this._logs.Campaign;
+    }
+
+    set LoggerCampaign(campaign: string | null) {
+        if ((campaign || null) === this.LoggerCampaign) return;
+        if (campaign) {
+            void this._logs.Start(campaign);
+            console.log(`[LOGGER] Starting campaign '${campaign}'`);
+        } else {
+            console.log(`[LOGGER] Stopping campaign '${this.LoggerCampaign}'`);
+            void this._logs.Stop();
+        }
+    }
+
+    get preferences(): DevicePreferences {
+        return this;
     }
 
     // The registry
