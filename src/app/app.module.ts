@@ -9,11 +9,12 @@ import { AppConstants } from './app-constants';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
 import { dialogs } from './components/common/dialogs';
+import { UiUnsavedNotice } from './components/common/ui-unsaved-notice/ui-unsaved-notice';
 import { DIALOGS } from './modules/common/overlay-service';
 
 @NgModule({
     declarations: [AppComponent],
-    imports: [BrowserModule, AppRoutingModule, IonApp, IonRouterOutlet],
+    imports: [BrowserModule, AppRoutingModule, IonApp, IonRouterOutlet, UiUnsavedNotice],
     providers: [
         provideZonelessChangeDetection(),
         provideIonicAngular({ mode: 'md' }),
