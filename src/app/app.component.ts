@@ -1,9 +1,87 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ApplicationRef, ChangeDetectionStrategy, Component, OnDestroy, OnInit, inject, signal } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { SwUpdate } from '@angular/service-worker';
+import { IonApp } from '@ionic/angular/ion-app';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { merge } from 'rxjs';
+import { AppConstants } from './app-constants';
+import { UiCookieBanner } from './components/common/ui-cookie-banner/ui-cookie-banner';
+import { httpService } from './modules/common/http-service';
+import { kioskService } from './modules/common/kiosk-service';
+import { languageSupport } from './modules/common/language-support';
+import { platformService } from './modules/common/platform-service';
+import { viewService } from './modules/view-service';
 
+const CHECK_MS = 4 * 60 * 60 * 1000;
+/** The first screen comes first; the banner's code would share its line. */
+const BANNER_MS = 1_000;
+
+/** The root screen: it holds the page of the current address, from start to end. */
 @Component({
     selector: 'app-root',
-    standalone: false,
+    imports: [IonApp, IonRouterOutlet, UiCookieBanner],
     templateUrl: './app.component.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class AppComponent {}
+export class AppComponent extends languageSupport implements OnInit, OnDestroy {
+    private readonly _platform = inject(platformService);
+    private readonly _http = inject(httpService);
+    protected readonly view = inject(viewService);
+    private readonly _worker = inject(SwUpdate);
+    private readonly _route = inject(ActivatedRoute);
+    private readonly _app = inject(ApplicationRef);
+
+    protected readonly BannerDue = signal(false);
+    private _appliedLang: string | null = null;
+    private _timer?: ReturnType<typeof setInterval>;
+
+    constructor() {
+        super();
+        // It listens from the start.
+        inject(kioskService);
+        this.Follow(merge(this.view.OnViewChanged, this.view.OnKiosk));
+    }
+
+    ngOnInit(): void {
+        if (!AppConstants.isNative) {
+            void this._platform.ready().then(() => this.CheckForUpdates());
+            void this._app.whenStable().then(() => setTimeout(() => this.BannerDue.set(true), BANNER_MS));
+        }
+        this.Follow(this._route.queryParams, ({ lang }) => this._applyLang(lang));
+    }
+
+    ngOnDestroy(): void {
+        clearInterval(this._timer);
+    }
+
+    /** Looks for a newer build of this application: now, when the network is back, and every four hours. */
+    CheckForUpdates(): void {
+        if (!this._worker.isEnabled) return;
+        this.Follow(this._worker.versionUpdates, ({ type }) => {
+            if (type === 'VERSION_READY') this.view.SwUpdate = true;
+        });
+        void this._check();
+        this.Follow(this._http.OnOnline, online => {
+            if (online) void this._check();
+        });
+        this._timer = setInterval(() => {
+            if (this.view.SwUpdate) clearInterval(this._timer);
+            else void this._check();
+        }, CHECK_MS);
+    }
+
+    private async _check(): Promise<void> {
+        if (this.view.SwUpdate) return;
+        console.log('[ZENTABO] Checking for SW updates..');
+        // A failed check changes nothing; the next one comes by itself.
+        const found = await this._worker.checkForUpdate().catch(() => false);
+        if (found) this.view.SwUpdate = true;
+    }
+
+    /** Other parameters of the address change while an old `lang` still stands in it. */
+    private _applyLang(lang: unknown): void {
+        if (typeof lang !== 'string' || lang === this._appliedLang) return;
+        this._appliedLang = lang;
+        this._lang.SetLanguage(lang);
+    }
+}

@@ -1,20 +1,16 @@
-import { NgModule, provideZonelessChangeDetection } from '@angular/core';
+import { ApplicationRef, DoBootstrap, NgModule, provideZonelessChangeDetection } from '@angular/core';
 import { BrowserModule } from '@angular/platform-browser';
 import { RouteReuseStrategy } from '@angular/router';
 import { provideServiceWorker } from '@angular/service-worker';
 import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
-import { IonApp } from '@ionic/angular/ion-app';
-import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { AppConstants } from './app-constants';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
 import { dialogs } from './components/common/dialogs';
-import { UiUnsavedNotice } from './components/common/ui-unsaved-notice/ui-unsaved-notice';
 import { DIALOGS } from './modules/common/overlay-service';
 
 @NgModule({
-    declarations: [AppComponent],
-    imports: [BrowserModule, AppRoutingModule, IonApp, IonRouterOutlet, UiUnsavedNotice],
+    imports: [BrowserModule, AppRoutingModule],
     providers: [
         provideZonelessChangeDetection(),
         provideIonicAngular({ mode: 'md' }),
@@ -25,6 +21,9 @@ import { DIALOGS } from './modules/common/overlay-service';
             registrationStrategy: 'registerWhenStable:30000',
         }),
     ],
-    bootstrap: [AppComponent],
 })
-export class AppModule {}
+export class AppModule implements DoBootstrap {
+    ngDoBootstrap(app: ApplicationRef): void {
+        app.bootstrap(AppComponent);
+    }
+}
