@@ -39,13 +39,12 @@ export class UiCookieBanner extends languageSupport implements OnDestroy {
         this._shown = message;
         reset();
         const language = this._lang.GetLanguage() as keyof typeof ABOUT;
-        const footer = `<a href="${ABOUT[language]}" target="_blank" rel="noopener">${link}</a>`;
+        const more = `<a href="${ABOUT[language]}" target="_blank" rel="noopener">${link}</a>`;
         const consentModal = {
             label: 'Cookie Policy',
-            description: message,
+            description: `${message} ${more}`,
             acceptAllBtn: dismiss,
             acceptNecessaryBtn: deny,
-            footer,
         };
         void run({
             cookie: { domain: AppConstants.domain },
