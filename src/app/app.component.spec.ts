@@ -1,0 +1,63 @@
+import { TestBed } from '@angular/core/testing';
+import { ActivatedRoute, provideRouter } from '@angular/router';
+import { SwUpdate } from '@angular/service-worker';
+import { Subject } from 'rxjs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AppComponent } from './app.component';
+import { httpService } from './modules/common/http-service';
+import { languageService } from './modules/common/language-service';
+import { viewService } from './modules/view-service';
+
+const HOURS = 60 * 60 * 1000;
+
+const params = new Subject<Record<string, string>>();
+const online = new Subject<boolean>();
+const view = { SwUpdate: false, OnViewChanged: new Subject(), OnKiosk: new Subject() };
+const check = vi.fn<() => Promise<boolean>>();
+const worker = { isEnabled: true, versionUpdates: new Subject(), checkForUpdate: check };
+
+beforeEach(() => {
+    vi.useFakeTimers();
+    view.SwUpdate = false;
+    check.mockReset().mockResolvedValue(false);
+    TestBed.configureTestingModule({
+        providers: [
+            provideRouter([]),
+            { provide: ActivatedRoute, useValue: { queryParams: params } },
+            { provide: httpService, useValue: { OnOnline: online } },
+            { provide: viewService, useValue: view },
+            { provide: SwUpdate, useValue: worker },
+        ],
+    });
+    TestBed.createComponent(AppComponent).componentInstance.ngOnInit();
+});
+
+afterEach(() => {
+    TestBed.resetTestingModule();
+    vi.useRealTimers();
+});
+
+it('applies the language of the address once, not at every change of another parameter', () => {
+    const set = vi.spyOn(TestBed.inject(languageService), 'SetLanguage');
+    params.next({ lang: 'EN' });
+    params.next({ lang: 'EN', token: '_1' });
+    params.next({ token: '_1' });
+    params.next({ lang: 'ES' });
+    expect(set.mock.calls.flat()).toEqual(['EN', 'ES']);
+});
+
+it('looks for a new version until it has found one, and never forgets it', async () => {
+    await vi.advanceTimersByTimeAsync(0);
+    expect(check).toHaveBeenCalledTimes(1);
+    check.mockRejectedValueOnce(new Error('no network'));
+    await vi.advanceTimersByTimeAsync(4 * HOURS);
+    let late!: (found: boolean) => void;
+    check.mockReturnValueOnce(new Promise(resolve => (late = resolve))).mockResolvedValueOnce(true);
+    online.next(true);
+    online.next(true);
+    await vi.advanceTimersByTimeAsync(0);
+    late(false);
+    await vi.advanceTimersByTimeAsync(12 * HOURS);
+    online.next(true);
+    expect([view.SwUpdate, check.mock.calls.length]).toEqual([true, 4]);
+});
