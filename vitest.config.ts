@@ -5,6 +5,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
     resolve: { alias: { '@wire': fileURLToPath(new URL('wire', import.meta.url)) } },
     test: {
+        silent: 'passed-only',
         include: ['{wire,server,demo,tools}/**/*.spec.ts', 'src/app/modules/**/*.spec.ts'],
         setupFiles: ['tools/vitest-setup.ts'],
         testTimeout: 20_000,

@@ -5,6 +5,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
     resolve: { alias: { '@wire': fileURLToPath(new URL('wire', import.meta.url)) } },
     test: {
+        silent: 'passed-only',
         include: ['e2e/**/*.spec.ts'],
         setupFiles: ['tools/vitest-setup.ts', 'e2e/support/setup.ts'],
         testTimeout: 60_000,

@@ -16,11 +16,12 @@ const view = { SwUpdate: false, OnViewChanged: new Subject(), OnKiosk: new Subje
 const check = vi.fn<() => Promise<boolean>>();
 const worker = { isEnabled: true, versionUpdates: new Subject(), checkForUpdate: check };
 
-beforeEach(() => {
+beforeEach(async () => {
     vi.useFakeTimers();
     view.SwUpdate = false;
     check.mockReset().mockResolvedValue(false);
     TestBed.configureTestingModule({
+        imports: [AppComponent],
         providers: [
             provideRouter([]),
             { provide: ActivatedRoute, useValue: { queryParams: params } },
@@ -29,7 +30,8 @@ beforeEach(() => {
             { provide: SwUpdate, useValue: worker },
         ],
     });
-    TestBed.createComponent(AppComponent).componentInstance.ngOnInit();
+    await TestBed.compileComponents();
+    TestBed.createComponent(AppComponent).detectChanges();
 });
 
 afterEach(() => {

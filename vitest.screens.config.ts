@@ -1,0 +1,4 @@
+import { defineConfig } from 'vitest/config';
+
+// What `ng test` does not set by itself.
+export default defineConfig({ test: { silent: 'passed-only' } });
