@@ -6,10 +6,13 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { merge } from 'rxjs';
 import { AppConstants } from './app-constants';
 import { UiCookieBanner } from './components/common/ui-cookie-banner/ui-cookie-banner';
+import { UiKioskBoard } from './components/common/ui-kiosk/ui-kiosk-board';
+import { UiUnsavedNotice } from './components/common/ui-unsaved-notice/ui-unsaved-notice';
 import { httpService } from './modules/common/http-service';
 import { kioskService } from './modules/common/kiosk-service';
 import { languageSupport } from './modules/common/language-support';
 import { platformService } from './modules/common/platform-service';
+import { logsService } from './modules/logs-service';
 import { viewService } from './modules/view-service';
 
 const CHECK_MS = 4 * 60 * 60 * 1000;
@@ -19,7 +22,7 @@ const BANNER_MS = 1_000;
 /** The root screen: it holds the page of the current address, from start to end. */
 @Component({
     selector: 'app-root',
-    imports: [IonApp, IonRouterOutlet, UiCookieBanner],
+    imports: [IonApp, IonRouterOutlet, UiCookieBanner, UiKioskBoard, UiUnsavedNotice],
     templateUrl: './app.component.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -37,7 +40,8 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
 
     constructor() {
         super();
-        // It listens from the start.
+        // They are at work before the first screen shows.
+        inject(logsService);
         inject(kioskService);
         this.Follow(merge(this.view.OnViewChanged, this.view.OnKiosk));
     }
