@@ -172,16 +172,18 @@ describe('the check that a guest is at the venue', () => {
         expect(check).toEqual({ answer: true });
     });
 
-    it('takes a late position as no news, and any other failure as the end', async () => {
+    it('takes a late position as no news, and its loss as the end', async () => {
         await granted();
         const check = follow(geocode.NearBy(VENUE));
         device.at(900);
         await turn();
         device.fail(3);
-        await turn();
+        device.fail(2);
+        device.at(800);
+        await vi.advanceTimersByTimeAsync(2000);
         expect([check, shown(), device.watched]).toEqual([{}, ['modal-away'], true]);
         device.fail(2);
-        await turn();
+        await vi.advanceTimersByTimeAsync(2000);
         expect([check, shown(), device.watched]).toEqual([{ answer: false }, [], false]);
         expect(toast.ShowAlert).toHaveBeenCalledExactlyOnceWith('danger', '@geolocation_unavailable');
     });

@@ -18,7 +18,13 @@ interface Watch {
     readonly settle: (found: boolean) => void;
     stop: () => void;
     hasFix: boolean;
+    /** Runs while the position is lost and may still come back. */
+    lost?: ReturnType<typeof setTimeout>;
 }
+
+const DENIED = 1;
+const EXPIRED = 3;
+const LOST_MS = 1000;
 
 const FAILURES: Record<number, string> = {
     1: '@geolocation_denied',
@@ -77,18 +83,25 @@ export class positionWatch {
             held.granted && held.latitude === latitude && held.longitude === longitude && held.accuracy === accuracy;
         // A device that stands still repeats what is held: the first report counts all the same.
         watch.hasFix = true;
+        clearTimeout(watch.lost);
+        watch.lost = undefined;
         this._position = { granted: true, latitude, longitude, accuracy };
         watch.settle(true);
         if (!same) this.OnPositionChanged.next();
     }
 
-    private _onFailure(watch: Watch, { code, message }: PositionFailure): void {
+    private _onFailure(watch: Watch, failure: PositionFailure): void {
+        if (!watch.hasFix || failure.code === DENIED) return this._fail(watch, failure);
         // Standing still in a cellar gives no new position in time, but the last one still holds.
-        if (code === 3 && watch.hasFix) return;
+        if (failure.code === EXPIRED) return;
+        // Devices report a loss also between one position and the next.
+        watch.lost ??= setTimeout(() => this._fail(watch, failure), LOST_MS);
+    }
+
+    private _fail(watch: Watch, { code, message }: PositionFailure): void {
         console.log(`[GEOLOCATION] error on watchposition: ${message}`);
-        const text = FAILURES[code]
-            ? this._lang.tr(FAILURES[code])
-            : this._lang.tr('@geolocation_error', [message, code]);
+        const key = FAILURES[code];
+        const text = key ? this._lang.tr(key) : this._lang.tr('@geolocation_error', [message, code]);
         this._toast.ShowAlert('danger', text);
         this._end(watch, false);
         this.OnFailed.next();
@@ -96,6 +109,7 @@ export class positionWatch {
 
     private _end(watch: Watch, found: boolean): void {
         this._watch = null;
+        clearTimeout(watch.lost);
         watch.stop();
         watch.settle(found);
     }
