@@ -14,6 +14,7 @@ import type { Caller, Role } from './rights/caller';
 import type { Site } from './site';
 import type { Numbers } from './store/numbers';
 import type { Store } from './store/store';
+import type { TaxOffice } from './taxes/tax-office';
 import type { Connections } from './sync/connections';
 import type { Updates } from './sync/updates';
 
@@ -47,6 +48,7 @@ export interface Services {
     readonly accounts: Accounts;
     readonly numbers: Numbers;
     readonly books: Books;
+    readonly taxOffice: TaxOffice;
     readonly connections: Connections;
     readonly updates: Updates;
     readonly maintenance: Maintenance;

@@ -27,4 +27,4 @@ export function allowOrigins(app: FastifyInstance, site: Site): void {
     app.options('/zbo-server/*', (_request, reply) => reply.code(204).send());
 }
 
-const isLoopback = (host: string): boolean => ['127.0.0.1', 'localhost', '::1', '[::1]'].includes(host);
+export const isLoopback = (host: string): boolean => ['127.0.0.1', 'localhost', '::1', '[::1]'].includes(host);

@@ -19,6 +19,7 @@ import { Site } from './site';
 import { Logins } from './store/logins';
 import { Numbers } from './store/numbers';
 import { Store } from './store/store';
+import { TaxOffice } from './taxes/tax-office';
 import { Connections } from './sync/connections';
 import { Updates } from './sync/updates';
 
@@ -39,7 +40,19 @@ export async function startServer(settings: Settings): Promise<Server> {
     const maintenance = new Maintenance(store);
     const numbers = new Numbers(store);
     const books = new Books(store);
-    const services: Services = { store, site, sessions, accounts, numbers, books, connections, updates, maintenance };
+    const taxOffice = new TaxOffice(store, site.folder, books);
+    const services: Services = {
+        store,
+        site,
+        sessions,
+        accounts,
+        numbers,
+        books,
+        taxOffice,
+        connections,
+        updates,
+        maintenance,
+    };
     sessions.onEnd(session => connections.close(session));
     await fillWithDemo(services);
 

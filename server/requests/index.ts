@@ -1,5 +1,9 @@
-import { account, anyone, session, visitor, type Request } from '../answer';
+import { account, anyone, owner, session, staff, visitor, type Request } from '../answer';
+import { application } from './android';
+import { avatar } from './avatar/avatar';
 import { online } from './base/online';
+import * as catalog from './catalog/catalog';
+import { download } from './common/download';
 import { upload } from './common/upload';
 import { version } from './common/version';
 import { getTicket, newTicket, previousTicket } from './device/tickets';
@@ -8,9 +12,18 @@ import * as files from './files';
 import { access } from './guest/access';
 import * as accounts from './login/account';
 import { login, logout, password, stored } from './login/session';
+import { writer } from './logger/writer';
 import * as connection from './model/conn/connection';
 import { objidrequest } from './model/objidrequest';
 import { synchronize } from './model/synchronize';
+import * as paypal from './paypal/checkout';
+import { qrcodes } from './place/qrcodes';
+import * as reports from './place/reports';
+import * as places from './places/geocode';
+import { localProgram } from './printer/local';
+import * as printer from './printer/service';
+import { auditBai, auditSii } from './taxes/audit';
+import { readcert } from './taxes/readcert';
 import * as maintenance from './update/maintenance';
 
 /** Every request by its path below the server's root, with who may ask it. `:name` stands for a file's name. */
@@ -18,6 +31,7 @@ export const requests: Readonly<Record<string, Request>> = {
     'base/online.php': anyone(online),
     'common/version.php': anyone(version),
     'common/upload.php': anyone(upload),
+    'common/download.php': anyone(download),
 
     'update/has_update.php': account(maintenance.hasUpdate),
     'update/run_update.php': account(maintenance.runCheck),
@@ -50,6 +64,41 @@ export const requests: Readonly<Record<string, Request>> = {
     'login/confirm': anyone(accounts.confirm),
     'guest/access.php': anyone(access),
 
+    'catalog/catalog.php': session(catalog.catalog),
+    'catalog/import.php': owner(catalog.importCatalog),
+
+    'printer/service/doprint.php': visitor(printer.doPrint),
+    'printing/raspberry/ticket-print.php': visitor(printer.oldPrint),
+    'printer/service/export.php': anyone(printer.exportPdf),
+    'printer/service/available.php': account(printer.available),
+    'printer/client/check.php': session(printer.check),
+
+    'place/qrcodes.php': owner(qrcodes),
+    'place/ticketlst.php': staff(reports.ticketList),
+    'place/ticketnfo.php': session(reports.ticketDetails),
+    'place/productlst.php': owner(reports.productList),
+    'place/productnfo.php': session(reports.productDetails),
+    'place/ticketlog.php': owner(reports.activityLog),
+
+    'taxes/audit-sii.php': session(auditSii),
+    'taxes/audit-bai.php': session(auditBai),
+    'taxes/readcert.php': account(readcert),
+
+    'paypal/checkout.php': session(paypal.checkout),
+    'paypal/payment.php': anyone(paypal.payment),
+    'paypal/checkuser.php': account(paypal.checkuser),
+    'paypal/sandbox': anyone(paypal.sandbox),
+    'paypal/return': anyone(paypal.paymentReturn),
+
+    'logger/writer.php': anyone(writer),
+    'avatar/avatar.php': anyone(avatar),
+    'places/geocode.php': anyone(places.geocode),
+    'places/timezone.php': anyone(places.timezone),
+    'places/staticmap.php': anyone(places.staticmap),
+
+    'android/:name': anyone(application),
+    'catalog/image/:name': anyone(catalog.image),
+    'printer/local/:name': anyone(localProgram),
     'upload/:name': anyone(files.upload),
     'qrcode/:name': anyone(files.qrcode),
 };

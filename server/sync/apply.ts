@@ -52,6 +52,7 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
         }
         const changed = applied.echoes.map(({ change, objid }) => ({ table: change.table, objid }));
         services.books.keep(changed, caller.session);
+        applied.after.push(() => services.taxOffice.submitNew(changed));
     });
     return applied;
 }

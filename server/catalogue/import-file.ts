@@ -1,0 +1,133 @@
+import { ErrorCode } from '@wire/errors';
+import { strFromU8, unzipSync } from 'fflate';
+import { Refusal } from '../answer';
+import { storeUpload } from '../files';
+import type { DataFolder } from '../folder';
+import type { Store } from '../store/store';
+
+const LARGEST = 200 * 1024 * 1024;
+
+type Entry = Readonly<Record<string, unknown>>;
+
+const bad = (): never => {
+    throw new Refusal(ErrorCode.Invalid);
+};
+const entry = (value: unknown): Entry =>
+    typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Entry) : bad();
+const list = (value: unknown): readonly Entry[] =>
+    Array.isArray(value) ? value.map(entry) : value == null ? [] : bad();
+const words = (value: unknown): string | null =>
+    value == null ? null : typeof value === 'string' && value.length < 10_000 ? value : bad();
+
+function euros(value: unknown): string {
+    const cents = String(value ?? '0');
+    return /^-?\d{1,9}$/.test(cents) ? (Number(cents) / 100).toFixed(2) : bad();
+}
+
+/** The groups of an exported catalogue; any other file is refused. */
+export function readCatalogue(zip: Uint8Array): readonly Entry[] {
+    try {
+        const files = unzipSync(zip, {
+            filter: ({ name, originalSize }) => name === 'catalog.json' && originalSize < LARGEST,
+        });
+        return list(JSON.parse(strFromU8(files['catalog.json'])));
+    } catch {
+        return bad();
+    }
+}
+
+/** Adds the products of a catalogue to a venue. What the venue has already stays as it is. */
+export class CatalogueImport {
+    private readonly _groups = new Map<string, string>();
+
+    constructor(
+        private readonly _store: Store,
+        private readonly _folder: DataFolder,
+        private readonly _place: string,
+    ) {}
+
+    add(groups: readonly Entry[]): void {
+        this._store.write(() => {
+            groups.forEach((group, sort) => {
+                const parent = this._group(group, sort);
+                list(group.products).forEach((product, index) => this._product(product, parent, index));
+            });
+        });
+    }
+
+    private _group(group: Entry, sort: number): string | null {
+        const name = words(group.name);
+        if (name === null) return null;
+        const parent = this._groups.get(words(group.parent) ?? '') ?? null;
+        const values = {
+            ...this._looks(group),
+            parent,
+            sort,
+            isgroup: true,
+            generic: false,
+            type: 'BAR',
+            flags: '00000',
+        };
+        const { objid } = this._store.insert('PRODUCT', { ...values, status: 'AC', place: this._place });
+        this._groups.set(name, objid);
+        return objid;
+    }
+
+    private _product(product: Entry, parent: string | null, sort: number): void {
+        const { objid } = this._store.insert('PRODUCT', {
+            ...{ ...this._looks(product), status: 'AC', place: this._place, code: words(product.code), parent, sort },
+            ...{
+                price: euros(product.price),
+                type: words(product.type) ?? 'BAR',
+                isgroup: false,
+                generic: false,
+                flags: '00000',
+            },
+        });
+        const options = new Map<string, string>();
+        const named = (value: Entry): string => `${words(value.category)}\n${words(value.option)}`;
+        const categories = list(product.categories).map((category, index) => {
+            const bounds = { fxmin: category.min ?? null, fxmax: category.max ?? null };
+            const values = {
+                product: objid,
+                name: words(category.name),
+                type: words(category.type),
+                sort: index,
+                ...bounds,
+            };
+            const row = this._store.insert('CATEGORY', values);
+            list(category.options).forEach((option, place) => {
+                const values = {
+                    product: objid,
+                    category: row.objid,
+                    name: words(option.name),
+                    sort: place,
+                    catalog: false,
+                };
+                const more = { description: words(option.description), price: euros(option.price), status: 'AC' };
+                const { objid: id } = this._store.insert('PRODUCTOPT', { ...values, ...more });
+                options.set(`${words(category.name)}\n${words(option.name)}`, id);
+            });
+            return { id: row.objid, depends: list(category.depends) };
+        });
+        for (const { id, depends } of categories) {
+            for (const productopt of depends.map(condition => options.get(named(condition)))) {
+                if (productopt) this._store.insert('CATEGORYDEP', { category: id, productopt });
+            }
+        }
+        // A shortcut without options stands for the product itself, and every device makes it anew.
+        const directs = list(product.directs).filter(direct => list(direct.options).length > 0);
+        directs.forEach((direct, index) => {
+            const values = { ...this._looks(direct), product: objid, code: words(direct.code), sort: index };
+            const preselect = this._store.insert('PRESELECT', values).objid;
+            for (const prodopt of list(direct.options).map(choice => options.get(named(choice)))) {
+                if (prodopt) this._store.insert('PRESELECTOPT', { status: 'AC', preselect, prodopt });
+            }
+        });
+    }
+
+    private _looks({ name, description, photo }: Entry): Record<string, string | null> {
+        const stored = typeof photo === 'string' && photo ? storeUpload(this._folder, photo) : null;
+        return { name: words(name), description: words(description), photo: stored };
+    }
+}

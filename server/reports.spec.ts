@@ -1,0 +1,148 @@
+import SQLite from 'better-sqlite3';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { openDemo, type DemoBar } from './testing/demo';
+import { insert, update } from './testing/venue';
+
+let bar: DemoBar;
+beforeAll(async () => void (bar = await openDemo()));
+afterAll(() => bar.server.close());
+
+const DAY = 86400;
+const now = (): number => Math.ceil(Date.now() / 1000) + 2;
+const time = (seconds: number): string => new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ');
+
+describe('reports', () => {
+    it('list the tickets of a span, then only what has changed', async () => {
+        const { owner, place } = bar;
+        const span = { place, dateini: now() - 5 * DAY + 0.5, dateend: now() };
+        const first = await owner.device.ask('place/ticketlst.php', { ...span, timestamp: 0 });
+        expect(first.errorcode).toBe(0);
+        expect(first.tickets.length).toBeGreaterThan(20);
+        const [ticket] = first.tickets;
+        expect(ticket).toMatchObject({ table: 'TICKET', place, sentto: '00' });
+        expect(ticket).not.toHaveProperty('products');
+        expect(ticket.created >= time(span.dateini)).toBe(true);
+        const again = await owner.device.ask('place/ticketlst.php', { ...span, timestamp: first.timestamp });
+        expect(again.tickets).toEqual([]);
+        const open = first.tickets.find(({ status }: { status: string }) => status === 'AC');
+        await owner.sync(update('TICKET', open.objid, { ...open, comments: 'Deprisa' }));
+        const changed = await owner.device.ask('place/ticketlst.php', { ...span, timestamp: first.timestamp });
+        expect(changed.tickets).toEqual([expect.objectContaining({ objid: open.objid, comments: 'Deprisa' })]);
+    });
+
+    it('give the details of tickets and sold products, with nothing that they cannot show', async () => {
+        const { owner, place } = bar;
+        const span = { place, dateini: now() - 20 * DAY, dateend: now(), timestamp: 0 };
+        const { tickets } = await owner.device.ask('place/ticketlst.php', span);
+        const paid = tickets.find(({ status }: { status: string }) => status === 'PD');
+        const { updates } = await owner.device.ask('place/ticketnfo.php', {}, [Number(paid.objid)]);
+        const tables = new Set(updates.map(({ table }: { table: string }) => table));
+        for (const table of ['TICKET', 'TICKETPRODUCT', 'TICKETCHANGE', 'PRODUCT', 'SESSION'])
+            expect(tables).toContain(table);
+        for (const table of ['USER', 'QRCODE', 'PLACE', 'TICKETSII']) expect(tables).not.toContain(table);
+
+        const { products } = await owner.device.ask('place/productlst.php', span);
+        const beer = products.find(({ name }: { name: string }) => name === 'Caña');
+        expect(beer).toMatchObject({
+            price: 1.8,
+            items: expect.arrayContaining([expect.objectContaining({ charge: 1.8 })]),
+        });
+        const sold = await owner.device.ask('place/productnfo.php', {}, [beer.objid]);
+        const lines = sold.updates.filter(({ table }: { table: string }) => table === 'TICKETPRODUCT');
+        expect(lines).toHaveLength(beer.items.length);
+    });
+
+    it('are closed to those whom they are not for', async () => {
+        const { owner, waiter, guestAt, place, other } = bar;
+        const guest = await guestAt(1);
+        const span = { dateini: 0, dateend: now(), ini: time(0), end: time(now()) };
+        const [ticket] = owner.all('TICKET');
+        const cases = [
+            [waiter, 'place/ticketlst.php', { place }, undefined, 0],
+            [waiter, 'place/productlst.php', { place }, undefined, 2],
+            [waiter, 'place/ticketlog.php', { place }, undefined, 2],
+            [waiter, 'place/qrcodes.php', { place }, undefined, 2],
+            [waiter, 'place/ticketlst.php', { place: other }, undefined, 2],
+            [owner, 'place/productlst.php', { place: other }, undefined, 2],
+            [guest, 'place/ticketlst.php', { place }, undefined, 2],
+            [guest, 'place/ticketnfo.php', {}, [ticket.objid], 2],
+            [owner, 'place/ticketnfo.php', {}, ['x'], 5],
+            [owner, 'place/ticketlst.php', { place, dateini: 'x' }, undefined, 5],
+        ] as const;
+        for (const [who, path, query, body, code] of cases) {
+            const answer = await who.device.ask(path, { ...span, ...query }, body);
+            expect(answer.errorcode, `${path} ${JSON.stringify(query)}`).toBe(code);
+        }
+    });
+});
+
+describe('the books', () => {
+    it('log what happens to a ticket, and show what was changed by other means', async () => {
+        const { waiter, owner, place, server } = bar;
+        const session = waiter.all('SESSION').find(({ id }) => id === waiter.device.session)!.objid;
+        const order = insert('TICKET', {
+            place,
+            session,
+            qrcode: 0,
+            status: 'AC',
+            price: '4.20',
+            series: 'SABC',
+            invceno: 'T00000001',
+        });
+        await waiter.sync(order);
+        const objid = waiter.idOf(order);
+        const paid = { status: 'PD', payment: 'PAYCASH', paidon: time(now() - 2), paidby: session };
+        await waiter.sync(update('TICKET', objid, { ...order.entrynfo, ...paid }));
+        const read = async () => {
+            const { header, reglog } = await owner.device.ask('place/ticketlog.php', {
+                place,
+                ini: time(now() - 60),
+                end: time(now()),
+            });
+            const rows = reglog.map((row: unknown[]) =>
+                Object.fromEntries(row.map((value, at) => [header[at], value])),
+            );
+            return rows.filter(({ series }: { series: string }) => series === 'SABC');
+        };
+        expect(await read()).toMatchObject([
+            { action: 'CREATED', event: 'e0', status: 'AC', price: '4.20', session, hshchk: true },
+            { action: 'PAYMENT', event: 'e0', status: 'PD', payment: 'PAYCASH', hshchk: true },
+        ]);
+        const db = new SQLite(join(server.dataDir, 'zentabo.sqlite'));
+        db.exec(
+            `UPDATE activity SET entry = replace(entry, '4.20', '0.20') WHERE entry LIKE '%SABC%' AND entry LIKE '%CREATED%'`,
+        );
+        db.close();
+        expect(await read()).toMatchObject([{ hshchk: false }, { hshchk: true }]);
+    });
+
+    it('count a till closing, and count it again when one of its tickets changes', async () => {
+        const { waiter, place } = bar;
+        const audit = insert('AUDIT', { place, session: null, cash: 0 });
+        const info = insert('AUDITINFO', { audit: null }, { audit: audit.relation });
+        // A closing holds what was paid before its second.
+        await new Promise(resolve => setTimeout(resolve, 1100));
+        await waiter.sync(audit, info);
+        const counted = () => waiter.rows.get(`AUDITINFO${waiter.idOf(info)}`)!;
+        const before = Number(counted().cash);
+        expect(before).toBeGreaterThanOrEqual(4.2);
+        const ticket = waiter.all('TICKET').find(({ series }) => series === 'SABC')!;
+        await waiter.sync(update('TICKET', ticket.objid, { ...ticket, price: '3.20' }));
+        await waiter.catchUp();
+        expect(Number(counted().cash)).toBeCloseTo(before - 1);
+        expect(counted().tickets_completed_amount).toMatch(/^\d+$/);
+    });
+
+    it('agree with the closings that the demo came with', async () => {
+        const { owner, place, waiter } = bar;
+        const closings = owner.all('AUDIT').filter(audit => audit.place === place);
+        const closing = closings.sort((a, b) => a.created.localeCompare(b.created))[3];
+        const figures = () => owner.all('AUDITINFO').find(({ audit }) => audit === closing.objid)!;
+        const { updated: _updated, ...before } = figures();
+        const { errorcode } = await waiter.device.ask('taxes/audit-bai.php', { audit: closing.objid });
+        expect(errorcode).toBe(0);
+        await owner.catchUp();
+        expect(figures()).toMatchObject(before);
+    });
+});

@@ -1,0 +1,36 @@
+import { ErrorCode } from '@wire/errors';
+import { Raw, Refusal, type Call, type Handler } from '../../answer';
+import { text } from '../../input';
+import { application } from '../android';
+import { qrcode, upload } from '../files';
+import { isLoopback } from '../../origins';
+
+const FILES: Readonly<Record<string, Handler>> = { upload, qrcode, android: application };
+
+/** Hands a stored file to the application as text, because a phone cannot read it from another address. */
+export const download: Handler = async call => {
+    const found = fileOf(call);
+    const file = found && (await found.handler({ ...call, name: found.name }));
+    if (!(file instanceof Raw) || file.status !== 200) throw new Refusal(ErrorCode.NotFound);
+    return { base64: Buffer.from(file.data).toString('base64') };
+};
+
+/** Only addresses of this server's own files are served: it fetches nothing for anybody. */
+function fileOf({ query, site }: Call): { handler: Handler; name: string } | null {
+    let address = text(query.url, 2000);
+    // Phones encode the address once more.
+    for (let round = 0; round < 2 && !/^https?:\/\//i.test(address); round++) {
+        try {
+            address = decodeURIComponent(address);
+        } catch {
+            return null;
+        }
+    }
+    if (!URL.canParse(address)) return null;
+    const [wanted, root] = [new URL(address), new URL(site.root)];
+    // On one machine the application may come through another port.
+    const isOurs = wanted.host === root.host || (isLoopback(wanted.hostname) && isLoopback(root.hostname));
+    if (!isOurs || !wanted.pathname.startsWith(root.pathname)) return null;
+    const [, folder, name] = /^(\w+)\/([\w.-]+)$/.exec(wanted.pathname.slice(root.pathname.length)) ?? [];
+    return folder && Object.hasOwn(FILES, folder) ? { handler: FILES[folder], name } : null;
+}

@@ -1,0 +1,102 @@
+import { ErrorCode } from '@wire/errors';
+import { Raw, redirect, Refusal, type AccountCall, type Call, type Handler, type SessionCall } from '../../answer';
+import { id, text } from '../../input';
+import { book, centsOf, isPayable, takesPayPal } from '../../paypal/booking';
+import { readSandbox } from '../../sandbox';
+import { Checkouts, type Checkout } from '../../store/checkouts';
+import type { Row } from '../../store/store';
+import { escaped } from '../avatar/avatar';
+
+const euros = (cents: number): string => (cents / 100).toFixed(2);
+const sum = ({ tickets }: Pick<Checkout, 'tickets'>): number => tickets.reduce((total, { cents }) => total + cents, 0);
+
+/** Prepares the payment of tickets of the guest's own table. What they cost is looked up here. */
+export const checkout: Handler<SessionCall> = ({ query, store, site, caller }) => {
+    if (!caller.qrcode) throw new Refusal(ErrorCode.NotAuthorized);
+    if (query.action !== 'TICKET') throw new Refusal(ErrorCode.InvalidParameters);
+    const ids = [...new Set(text(query.tickets).split(',').map(id))];
+    const found = ids.map(ticket => store.get('TICKET', ticket));
+    if (found.some(ticket => ticket?.qrcode !== caller.qrcode)) throw new Refusal(ErrorCode.NotAuthorized);
+    const place = store.get('QRCODE', caller.qrcode)!.place as string;
+    const tickets = (found as Row[]).map(ticket => ({ id: ticket.objid, cents: centsOf(ticket) }));
+    if (!found.every(isPayable) || !takesPayPal(store, place, sum({ tickets })))
+        throw new Refusal(ErrorCode.Unapplicable);
+    const { token, action, validQR, table, lang } = query;
+    const back = { lang, action, token, validQR, table };
+    const name = new Checkouts(store).open({ place, session: caller.session, tickets, back });
+    return { redirect: { post: `${site.root}paypal/sandbox`, data: { checkout: name } } };
+};
+
+/** The page that stands in for PayPal: a person says how the payment ends. */
+export const sandbox: Handler = ({ raw, store, site }) => {
+    const name = new URLSearchParams(raw.toString('utf8')).get('checkout') ?? '';
+    const found = new Checkouts(store).find(name);
+    if (!found)
+        return new Raw('text/plain; charset=utf-8', 'Este pago ya no existe. / This payment no longer exists.', 404);
+    const venue = escaped(String(store.get('PLACE', found.place)?.name ?? ''));
+    const isEnglish = found.back.lang === 'EN';
+    const words = isEnglish
+        ? { note: 'Test payment: no money moves.', pay: 'Pay', cancel: 'Cancel' }
+        : { note: 'Pago de prueba: no se mueve dinero.', pay: 'Pagar', cancel: 'Cancelar' };
+    const page = `<!DOCTYPE html><html lang="${isEnglish ? 'en' : 'es'}"><meta charset="utf-8">
+<meta name="viewport" content="width=device-width"><title>${venue}</title>
+<style>body{font:18px/1.5 system-ui,sans-serif;max-width:420px;margin:12vh auto;padding:0 20px;text-align:center;color:#1b2836}
+b{display:block;font-size:44px;margin:8px 0 24px}button{font:inherit;width:100%;padding:14px;margin:6px 0;border:0;border-radius:12px}
+button[value=pay]{background:#1763b8;color:#fff}button[value=cancel]{background:#e3e8ed;color:#1b2836}</style>
+<p>${venue}</p><b>${euros(sum(found)).replace('.', ',')} €</b><p>${words.note}</p>
+<form method="post" action="${escaped(site.root)}paypal/return"><input type="hidden" name="checkout" value="${escaped(name)}">
+<button name="end" value="pay">${words.pay}</button><button name="end" value="cancel">${words.cancel}</button></form></html>`;
+    const policy = `default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'`;
+    return new Raw('text/html; charset=utf-8', page, 200, {
+        'content-security-policy': policy,
+        'referrer-policy': 'no-referrer',
+    });
+};
+
+/** Books the payment once, however often this page is opened, and sends the guest back to the application. */
+export const paymentReturn: Handler = call => {
+    const { raw, store, site } = call;
+    const form = new URLSearchParams(raw.toString('utf8'));
+    const name = form.get('checkout') ?? '';
+    const checkouts = new Checkouts(store);
+    const found = store.write(() => {
+        const open = checkouts.find(name);
+        if (open?.state !== 'open') return open;
+        const done: Checkout = form.get('end') === 'pay' ? book(call, open) : { ...open, state: 'failed' };
+        checkouts.close(name, done);
+        return done;
+    });
+    if (!found) return redirect(site.page('on-payment/failure'));
+    const isPaid = found.state === 'paid';
+    const result = { result: isPaid ? 'SUCCESS' : 'FAILURE', payment: name };
+    return redirect(site.page(`on-payment/${isPaid ? 'success' : 'failure'}`, { ...found.back, ...result }));
+};
+
+/** What the success page shows. It has no session: the name of the payment is its protection. */
+export const payment: Handler = ({ query, store }: Call) => {
+    const found = new Checkouts(store).find(text(query.payment, 100));
+    if (!found) throw new Refusal(ErrorCode.NotFound);
+    const orders = found.tickets.map(({ id }) => String(store.get('TICKET', id)?.orderno ?? '').replace(/^.*?-/, '#'));
+    return {
+        payment: {
+            ...{
+                concept: orders.join(', '),
+                destination: store.get('PLACE', found.place)?.name ?? '',
+                source: 'cliente@paypal.example',
+            },
+            ...{
+                amount: sum(found) / 100,
+                currency: 'EUR',
+                transaction: found.transaction ?? '',
+                completed: found.state === 'paid',
+            },
+        },
+    };
+};
+
+/** Whether PayPal knows an account under this name. */
+export const checkuser: Handler<AccountCall> = ({ query, site }) => {
+    const email = text(query.email, 200).toLowerCase();
+    const { unknownPayPal } = readSandbox(site.folder);
+    return { criteria: unknownPayPal.some(entry => entry.toLowerCase() === email) ? 'NONE' : 'NAME' };
+};

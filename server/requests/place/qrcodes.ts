@@ -1,0 +1,58 @@
+import { grayscale, PDFDocument, StandardFonts, type PDFFont, type PDFPage } from 'pdf-lib';
+import { toBuffer } from 'qrcode';
+import type { Handler, PlaceCall } from '../../answer';
+import { storeUpload } from '../../files';
+import type { Row } from '../../store/store';
+
+const [WIDTH, HEIGHT] = [595.28, 841.89];
+const [COLUMNS, ROWS] = [3, 4];
+const MARGIN = 28;
+const CELL = { width: (WIDTH - 2 * MARGIN) / COLUMNS, height: (HEIGHT - 2 * MARGIN) / ROWS };
+const CODE = 128;
+
+/** Makes a sheet with the codes of all tables, to be cut out and put on them. */
+export const qrcodes: Handler<PlaceCall> = async ({ store, site, place }) => {
+    const tables = store
+        .find('QRCODE', { place })
+        .filter(({ status }) => status !== 'DE')
+        .sort((a, b) => Number(a.number) - Number(b.number));
+    const sheet = await PDFDocument.create();
+    // The same tables give the same file, so asking often fills no disk.
+    for (const set of [sheet.setCreationDate, sheet.setModificationDate]) set.call(sheet, new Date(0));
+    const [bold, plain] = await Promise.all(
+        [StandardFonts.HelveticaBold, StandardFonts.Helvetica].map(name => sheet.embedFont(name)),
+    );
+    const known = new Set(plain.getCharacterSet());
+    const written = (text: unknown): string => {
+        return Array.from(String(text ?? ''), sign => (known.has(sign.codePointAt(0)!) ? sign : ' ')).join('');
+    };
+    const venue = written(store.get('PLACE', place)?.name).slice(0, 40);
+    let page = sheet.addPage([WIDTH, HEIGHT]);
+    for (const [index, table] of tables.entries()) {
+        const at = index % (COLUMNS * ROWS);
+        if (index > 0 && at === 0) page = sheet.addPage([WIDTH, HEIGHT]);
+        const left = MARGIN + (at % COLUMNS) * CELL.width;
+        const top = HEIGHT - MARGIN - Math.floor(at / COLUMNS) * CELL.height;
+        page.drawRectangle({
+            x: left,
+            y: top - CELL.height,
+            ...CELL,
+            borderWidth: 0.4,
+            borderColor: grayscale(0.6),
+            borderDashArray: [3, 3],
+        });
+        centre(page, venue, left, top - 18, 9, plain);
+        const link = site.page('qr-access', { validQR: table.authorization as string, table: table.objid });
+        const picture = await sheet.embedPng(await toBuffer(link, { type: 'png', width: 512, margin: 0 }));
+        page.drawImage(picture, { x: left + (CELL.width - CODE) / 2, y: top - 28 - CODE, width: CODE, height: CODE });
+        centre(page, written(nameOf(table)), left, top - 52 - CODE, 20, bold);
+    }
+    const name = storeUpload(site.folder, Buffer.from(await sheet.save()).toString('base64'));
+    return { pdfurl: `${site.root}upload/${name}` };
+};
+
+const nameOf = ({ prefix, number }: Row): string => `${prefix || 'Mesa'} ${number}`;
+
+function centre(page: PDFPage, text: string, left: number, y: number, size: number, font: PDFFont): void {
+    page.drawText(text, { x: left + (CELL.width - font.widthOfTextAtSize(text, size)) / 2, y, size, font });
+}

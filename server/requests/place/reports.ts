@@ -1,0 +1,86 @@
+import { ErrorCode } from '@wire/errors';
+import { toServerTime } from '@wire/time';
+import { Raw, Refusal, type Handler, type PlaceCall, type SessionCall } from '../../answer';
+import { id } from '../../input';
+import { isStaff, type Caller, type Role } from '../../rights/caller';
+import { COLUMNS } from '../../store/activity';
+import { Reports, type Span } from '../../store/reports';
+
+const MOST_IDS = 20_000;
+const TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/;
+
+/** Rows are kept as JSON, so they are put together without reading them. */
+function written(field: string, rows: readonly string[], timestamp?: number): Raw {
+    const rest = timestamp === undefined ? '' : `,"timestamp":${timestamp}`;
+    return new Raw('application/json; charset=utf-8', `{"errorcode":0,"${field}":[${rows.join()}]${rest}}`);
+}
+
+/** Times come in seconds and may have a fraction; rows have whole seconds. */
+function spanOf({ query }: SessionCall): Span {
+    const [since, until] = [query.dateini, query.dateend].map(text => {
+        const seconds = Math.ceil(Number(text ?? NaN));
+        if (!(seconds >= 0 && seconds < 1e11)) throw new Refusal(ErrorCode.InvalidParameters);
+        return toServerTime(seconds * 1000);
+    });
+    return { since, until };
+}
+
+/** A rising number; the answer that gave it was complete up to that change. */
+function stampOf({ query }: SessionCall): number {
+    const stamp = Number(query.timestamp ?? 0);
+    return Number.isSafeInteger(stamp) && stamp > 0 ? stamp : 0;
+}
+
+export const ticketList: Handler<PlaceCall> = call => {
+    const timestamp = call.store.answered();
+    const by = call.query.updated === 'true' ? 'updated' : 'created';
+    const rows = new Reports(call.store).tickets(call.place, spanOf(call), by, stampOf(call));
+    return written('tickets', rows, timestamp);
+};
+
+export const ticketDetails: Handler<SessionCall> = call => {
+    const tickets = idsIn(call);
+    allow(call, 'TICKET', tickets, isStaff);
+    return written('updates', new Reports(call.store).ticketDetails(tickets));
+};
+
+/** The period of a session's last list of products: the requests for their details name none. */
+const periods = new WeakMap<Caller, Span>();
+
+export const productList: Handler<PlaceCall> = call => {
+    const timestamp = call.store.answered();
+    const span = spanOf(call);
+    periods.set(call.caller, span);
+    return { products: new Reports(call.store).products(call.place, span, stampOf(call)), timestamp };
+};
+
+export const productDetails: Handler<SessionCall> = call => {
+    const products = idsIn(call);
+    const [place] = allow(call, 'PRODUCT', products, role => role === 'owner');
+    const span = periods.get(call.caller) ?? { since: '', until: '9' };
+    return written('updates', place ? new Reports(call.store).productDetails(place, products, span) : []);
+};
+
+export const activityLog: Handler<PlaceCall> = ({ query, place, books }) => {
+    const { ini, end } = query;
+    if (!ini || !end || !TIME.test(ini) || !TIME.test(end)) throw new Refusal(ErrorCode.InvalidParameters);
+    return { header: COLUMNS, reglog: books.activity.between(place, ini, end) };
+};
+
+function idsIn({ json }: SessionCall): string[] {
+    const body = json();
+    if (!Array.isArray(body) || body.length > MOST_IDS) throw new Refusal(ErrorCode.InvalidParameters);
+    return body.map(id);
+}
+
+/** Refuses the request unless the caller's role fits at the venue of every row; answers the venues. */
+function allow(
+    { store, caller }: SessionCall,
+    table: 'TICKET' | 'PRODUCT',
+    ids: readonly string[],
+    fits: (role: Role) => boolean,
+): string[] {
+    const places = new Set(ids.map(entry => store.venueOf(table, entry)).filter(place => place !== null));
+    if (![...places].every(place => fits(caller.roleAt(place)))) throw new Refusal(ErrorCode.NotAuthorized);
+    return [...places];
+}

@@ -1,0 +1,128 @@
+import { TABLES, type TableName } from '@wire/tables';
+import type { Store } from './store';
+
+/** The tables that the reports of the application build objects of. */
+const REPORTED: ReadonlySet<TableName> = new Set([
+    ...(['SESSION', 'TICKET', 'TICKETCHANGE', 'TICKETPRODUCT', 'TICKETOPTION', 'TICKETOFFER', 'TICKETEXTRA'] as const),
+    ...([
+        'TICKETINVOICE',
+        'PRODUCT',
+        'PRODUCTOPT',
+        'OFFER',
+        'EXTRA',
+        'PAYMENT',
+        'INVOICEBUSINESS',
+        'PAYACCOUNT',
+    ] as const),
+    'ACCOUNTINVOICE',
+]);
+
+/** The table's row without the lists that name objects which a report does not get. */
+function shown(table: TableName, isListed = (child: TableName): boolean => REPORTED.has(child)): string {
+    const lists = Object.entries(TABLES[table].lists).filter(([, list]) => !isListed(list.table));
+    if (lists.length === 0) return `"${table}".json`;
+    return `json_remove("${table}".json, ${lists.map(([name]) => `'$.${name}'`).join()})`;
+}
+
+/** Server times: from the first, included, to the second, excluded. */
+export interface Span {
+    readonly since: string;
+    readonly until: string;
+}
+
+export interface SoldProduct {
+    readonly objid: string;
+    readonly name: string | null;
+    readonly price: number;
+    readonly items: { objid: string; inoffer: boolean; charge: number }[];
+}
+
+const SOLD = `TICKETPRODUCT.status IN ('AC', 'UN') AND TICKET.status NOT IN ('PA', 'PR', 'CC', 'DE')
+    AND TICKET.created >= @since AND TICKET.created < @until`;
+
+/** Reads past business for reports. */
+export class Reports {
+    constructor(private readonly _store: Store) {}
+
+    /** Tickets made or changed in a span, as JSON texts without their child lists. Only those changed after `stamp`. */
+    tickets(place: string, { since, until }: Span, by: 'created' | 'updated', stamp: number): string[] {
+        const sql = `SELECT ${shown('TICKET', () => false)} FROM TICKET
+            WHERE venue = ? AND status <> 'PA' AND stamp > ? AND "${by}" >= ? AND "${by}" < ? ORDER BY objid`;
+        return this._store.sql(sql).pluck().all(Number(place), stamp, since, until) as string[];
+    }
+
+    /** Everything that these tickets are made of and name, as JSON texts. */
+    ticketDetails(tickets: readonly string[]): string[] {
+        const bound = JSON.stringify(tickets.map(Number));
+        const below = (
+            ['TICKETPRODUCT', 'TICKETOPTION', 'TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE', 'TICKETCHANGE'] as const
+        ).map(table => [table, `root IN (SELECT value FROM json_each(?))`] as const);
+        return this._collect([['TICKET', 'objid IN (SELECT value FROM json_each(?))'], ...below], bound);
+    }
+
+    /** The units sold in a span of a venue's tickets, by product. Only of tickets changed after `stamp`. */
+    products(place: string, span: Span, stamp: number): SoldProduct[] {
+        const sql = `SELECT PRODUCT.objid, PRODUCT.json ->> '$.name', PRODUCT.json ->> '$.price', TICKETPRODUCT.objid,
+                TICKETPRODUCT.offer IS NOT NULL, TICKETPRODUCT.json ->> '$.charge'
+            FROM TICKET JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid
+            JOIN PRODUCT ON PRODUCT.objid = TICKETPRODUCT.product
+            WHERE TICKET.venue = @place AND (TICKETPRODUCT.stamp > @stamp OR TICKET.stamp > @stamp) AND ${SOLD}
+            ORDER BY PRODUCT.objid, TICKETPRODUCT.objid`;
+        type Found = [number, string | null, string | null, number, number, string | null];
+        const rows = this._store
+            .sql(sql)
+            .raw()
+            .all({ place: Number(place), stamp, ...span }) as Found[];
+        const products = new Map<number, SoldProduct>();
+        for (const [id, name, price, line, inoffer, charge] of rows) {
+            const product = products.get(id) ?? { objid: String(id), name, price: Number(price), items: [] };
+            products.set(id, product);
+            product.items.push({ objid: String(line), inoffer: inoffer === 1, charge: Number(charge) });
+        }
+        return [...products.values()];
+    }
+
+    /** The units of these products that were sold in a span, with what they name, as JSON texts. */
+    productDetails(place: string, products: readonly string[], { since, until }: Span): string[] {
+        const sql = `SELECT TICKETPRODUCT.objid FROM TICKET JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid
+            WHERE TICKET.venue = @place AND TICKETPRODUCT.product IN (SELECT value FROM json_each(@products)) AND ${SOLD}`;
+        const wanted = { place: Number(place), products: JSON.stringify(products.map(Number)), since, until };
+        const bound = JSON.stringify(this._store.sql(sql).pluck().all(wanted));
+        const lines = `SELECT value FROM json_each(?)`;
+        const tickets = `objid IN (SELECT ticket FROM TICKETPRODUCT WHERE objid IN (${lines}))`;
+        return this._collect(
+            [
+                ['TICKETPRODUCT', `objid IN (${lines})`],
+                ['TICKETOPTION', `product IN (${lines})`],
+                ['TICKETOFFER', `objid IN (SELECT offer FROM TICKETPRODUCT WHERE objid IN (${lines}))`],
+                ['TICKET', tickets],
+            ],
+            bound,
+        );
+    }
+
+    /** The rows of each table that its condition finds, and the rows that those name. */
+    private _collect(wanted: readonly (readonly [TableName, string])[], bound: string): string[] {
+        const found = new Map<string, string>();
+        const named = new Map<TableName, Set<string>>();
+        for (const [table, where] of wanted) {
+            const sql = `SELECT ${shown(table)} FROM "${table}" WHERE ${where} ORDER BY objid`;
+            for (const json of this._store.sql(sql).pluck().all(bound) as string[]) {
+                const row = JSON.parse(json) as Record<string, string | null>;
+                found.set(`${table} ${row.objid}`, json);
+                for (const [name, { to }] of Object.entries(TABLES[table].fields)) {
+                    if (!to || !row[name] || !REPORTED.has(to)) continue;
+                    named.set(to, (named.get(to) ?? new Set()).add(row[name]));
+                }
+            }
+        }
+        for (const [table, ids] of named) {
+            const sql = `SELECT ${shown(table)} FROM "${table}" WHERE objid IN (SELECT value FROM json_each(?))`;
+            const missing = [...ids].filter(id => !found.has(`${table} ${id}`)).map(Number);
+            for (const json of this._store.sql(sql).pluck().all(JSON.stringify(missing)) as string[]) {
+                found.set(`${table} ${(JSON.parse(json) as { objid: string }).objid}`, json);
+            }
+        }
+        return [...found.values()];
+    }
+}
