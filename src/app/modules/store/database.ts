@@ -1,11 +1,14 @@
 import { InjectionToken } from '@angular/core';
 import type { UseStore } from 'idb-keyval';
 
+/** Whether a write has ended only when it outlasts a power cut, or already when the system has taken it. */
+export type Durability = 'strict' | 'relaxed';
+
 /** A persistent key-value store of texts. */
 export interface Database {
     get(keys: readonly string[]): Promise<(string | null)[]>;
     /** Writes all entries or none where the platform can, otherwise one after the other in their order. */
-    set(entries: readonly (readonly [key: string, text: string])[]): Promise<void>;
+    set(entries: readonly (readonly [key: string, text: string])[], durability: Durability): Promise<void>;
     del(keys: readonly string[]): Promise<void>;
     keys(): Promise<string[]>;
 }
@@ -18,6 +21,7 @@ export interface SmallStore {
 }
 
 const NAME = '__zbodb';
+const VALUES = 'values';
 
 /** Even asking for the local storage fails where the browser forbids it. */
 function localStore(): Storage | null {
@@ -43,17 +47,39 @@ async function openDatabase(): Promise<Database> {
 
 async function openIndexed(): Promise<Database> {
     const idb = await import('idb-keyval');
-    const store: UseStore = idb.createStore(NAME, 'values');
-    await idb.get('', store);
+    let connection: Promise<IDBDatabase> | null = null;
+    const connect = () =>
+        (connection ??= new Promise<IDBDatabase>((resolve, reject) => {
+            const request = indexedDB.open(NAME);
+            request.onupgradeneeded = () => request.result.createObjectStore(VALUES);
+            request.onsuccess = () => resolve(request.result);
+            request.onerror = () => reject(request.error);
+        }));
+    const store =
+        (durability: Durability): UseStore =>
+        async (mode, job) => {
+            let transaction: IDBTransaction;
+            try {
+                transaction = (await connect()).transaction(VALUES, mode, { durability });
+            } catch {
+                // Browsers close connections of pages that were in the background.
+                connection = null;
+                transaction = (await connect()).transaction(VALUES, mode, { durability });
+            }
+            return job(transaction.objectStore(VALUES));
+        };
+    const relaxed = store('relaxed');
+    const strict = store('strict');
+    await connect();
     return {
-        get: async keys => (await idb.getMany<string>([...keys], store)).map(text => text ?? null),
-        set: entries =>
+        get: async keys => (await idb.getMany<string>([...keys], relaxed)).map(text => text ?? null),
+        set: (entries, durability) =>
             idb.setMany(
                 entries.map(([key, text]) => [key, text]),
-                store,
+                durability === 'strict' ? strict : relaxed,
             ),
-        del: keys => idb.delMany([...keys], store),
-        keys: () => idb.keys<string>(store),
+        del: keys => idb.delMany([...keys], relaxed),
+        keys: () => idb.keys<string>(relaxed),
     };
 }
 

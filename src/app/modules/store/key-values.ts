@@ -1,4 +1,4 @@
-import type { Database } from './database';
+import type { Database, Durability } from './database';
 import { KeyLock } from './key-lock';
 
 const READ_TRIES = 3;
@@ -36,7 +36,7 @@ export class KeyValues {
     /** Never fails; answers whether the value is stored. */
     async _SetStorage(key: string, value: unknown): Promise<boolean> {
         const text = value ? JSON.stringify(value) : 'null';
-        return this.Lock.Hold(key, () => this.Write(key, [[key, text]]));
+        return this.Lock.Hold(key, () => this.Write(key, [[key, text]], 'strict'));
     }
 
     _DelStorage(key: string): Promise<void> {
@@ -67,17 +67,21 @@ export class KeyValues {
     }
 
     /** For a caller that holds the key. A full disk is met by dropping the images kept for offline use. */
-    async Write(key: string, entries: readonly (readonly [string, string])[]): Promise<boolean> {
+    async Write(
+        key: string,
+        entries: readonly (readonly [string, string])[],
+        durability: Durability = 'relaxed',
+    ): Promise<boolean> {
         const database = await this.Database();
         try {
-            await database.set(entries);
+            await database.set(entries, durability);
             return true;
         } catch (error) {
             console.warn(refusal(key, error));
         }
         if (!(await this._ReleaseImagesCache())) return false;
         try {
-            await database.set(entries);
+            await database.set(entries, durability);
             return true;
         } catch (error) {
             console.error(refusal(key, error));
