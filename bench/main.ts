@@ -1,8 +1,14 @@
 // Measures what people wait for: npm run bench [-- --json] [NAME..]
+import { fiftyDevices } from './fifty-devices';
+import { firstAnswer } from './first-answer';
 import { firstVisitBytes } from './first-visit-bytes';
 import type { Bench } from './measure';
 
-const BENCHES: Record<string, Bench> = { 'first-visit-bytes': firstVisitBytes };
+const BENCHES: Record<string, Bench> = {
+    'first-visit-bytes': firstVisitBytes,
+    'first-answer': firstAnswer,
+    'fifty-devices-p95': fiftyDevices,
+};
 
 const asked = process.argv.slice(2).filter(argument => !argument.startsWith('--'));
 const json = process.argv.includes('--json');

@@ -12,3 +12,11 @@ export type Bench = () => Promise<Figure>;
 export function figure(name: string, unit: string, value: number, floor: number): Figure {
     return { name, value, unit, floor, ratio: Math.round((value / floor) * 100) / 100 };
 }
+
+/** The value below which this part of all values lies, to a tenth. */
+export function percentile(values: readonly number[], part: number): number {
+    const sorted = [...values].sort((a, b) => a - b);
+    return Math.round(sorted[Math.ceil(sorted.length * part) - 1] * 10) / 10;
+}
+
+export const median = (values: readonly number[]): number => percentile(values, 0.5);
