@@ -3,19 +3,25 @@ import { PDFDocument, StandardFonts } from 'pdf-lib';
 const POINTS = 72 / 25.4;
 const SIZE = 8;
 const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ', euro: '€' };
+const HIDDEN = new Set(['head', 'style', 'script', 'title']);
+const BREAKS = new Set(['p', 'div', 'tr', 'li', 'h1', 'h2', 'h3', 'h4', 'table', 'section', 'br']);
 
-/** The lines of a page's text. */
+/** The lines of a page's text. Reads the page once from end to end, however it is written. */
 export function textOf(html: string): string[] {
-    const body = html.replace(/<(style|script|title|head)\b[^]*?<\/\1\s*>/gi, '');
-    const text = body
-        .replace(/<\/(p|div|tr|li|h\d|table|section)\s*>|<br\b[^>]*>/gi, '\n')
-        .replace(/<[^>]*>/g, ' ')
+    let text = '';
+    let hidden: string | null = null;
+    for (const [, closes, tag, words] of html.matchAll(/<(\/?)([a-z][a-z0-9]*)[^<>]*>|([^<]+|<)/gi)) {
+        const name = tag?.toLowerCase();
+        if (hidden) hidden = closes && name === hidden ? null : hidden;
+        else if (name && !closes && HIDDEN.has(name)) hidden = name;
+        else if (name && BREAKS.has(name)) text += '\n';
+        else text += words ?? ' ';
+    }
+    const plain = text
         .replace(/&#(\d{1,6});/g, (_, code) => String.fromCodePoint(Number(code) % 0x10ffff))
-        .replace(/&(\w+);/g, (whole, name: string) => ENTITIES[name] ?? whole);
-    return text
-        .split('\n')
-        .map(line => line.replace(/\s+/g, ' ').trim())
-        .filter(Boolean);
+        .replace(/&(\w{2,6});/g, (whole, name: string) => ENTITIES[name] ?? whole);
+    const lines = plain.split('\n').map(line => line.replace(/\s+/g, ' ').trim());
+    return lines.filter(Boolean);
 }
 
 /** A plain PDF of the right size with the page's text, for machines without a browser. */

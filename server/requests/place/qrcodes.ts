@@ -1,5 +1,5 @@
 import { grayscale, PDFDocument, StandardFonts, type PDFFont, type PDFPage } from 'pdf-lib';
-import { toBuffer } from 'qrcode';
+import { create } from 'qrcode';
 import type { Handler, PlaceCall } from '../../answer';
 import { storeUpload } from '../../files';
 import type { Row } from '../../store/store';
@@ -29,6 +29,8 @@ export const qrcodes: Handler<PlaceCall> = async ({ store, site, place }) => {
     const venue = written(store.get('PLACE', place)?.name).slice(0, 40);
     let page = sheet.addPage([WIDTH, HEIGHT]);
     for (const [index, table] of tables.entries()) {
+        // Others are served between two tables.
+        await new Promise(resolve => setImmediate(resolve));
         const at = index % (COLUMNS * ROWS);
         if (index > 0 && at === 0) page = sheet.addPage([WIDTH, HEIGHT]);
         const left = MARGIN + (at % COLUMNS) * CELL.width;
@@ -43,13 +45,26 @@ export const qrcodes: Handler<PlaceCall> = async ({ store, site, place }) => {
         });
         centre(page, venue, left, top - 18, 9, plain);
         const link = site.page('qr-access', { validQR: table.authorization as string, table: table.objid });
-        const picture = await sheet.embedPng(await toBuffer(link, { type: 'png', width: 512, margin: 0 }));
-        page.drawImage(picture, { x: left + (CELL.width - CODE) / 2, y: top - 28 - CODE, width: CODE, height: CODE });
+        page.drawSvgPath(codeOf(link), { x: left + (CELL.width - CODE) / 2, y: top - 28, color: grayscale(0) });
         centre(page, written(nameOf(table)), left, top - 52 - CODE, 20, bold);
     }
     const name = storeUpload(site.folder, Buffer.from(await sheet.save()).toString('base64'));
     return { pdfurl: `${site.root}upload/${name}` };
 };
+
+/** The dark fields of a code as one drawn shape: a picture of each table would keep the server busy for seconds. */
+function codeOf(link: string): string {
+    const { modules } = create(link, { errorCorrectionLevel: 'M' });
+    const side = CODE / modules.size;
+    const fields = Array.from(modules.data, (isDark, at) => {
+        const [x, y] = [(at % modules.size) * side, Math.floor(at / modules.size) * side];
+        // Fields touch, and overlap a little so that no printer leaves gaps.
+        return isDark
+            ? `M${x.toFixed(2)} ${y.toFixed(2)}h${(side + 0.05).toFixed(2)}v${(side + 0.05).toFixed(2)}h-${(side + 0.05).toFixed(2)}z`
+            : '';
+    });
+    return fields.join('');
+}
 
 const nameOf = ({ prefix, number }: Row): string => `${prefix || 'Mesa'} ${number}`;
 

@@ -1,0 +1,20 @@
+import { PDFDocument } from 'pdf-lib';
+import { expect, it } from 'vitest';
+import { textOf, textPdf } from './text-pdf';
+
+it('reads the text of a receipt, and nothing that is not shown', () => {
+    const page =
+        '<html><head><title>x</title><style>b{}</style></head><body><div>2 x Ca&#241;a</div>3,60&nbsp;&euro;<br>a < b</body>';
+    expect(textOf(page)).toEqual(['2 x Caña', '3,60 €', 'a < b']);
+});
+
+it('reads a page that is made to be slow as quickly as any other', () => {
+    const start = performance.now();
+    textOf('<style'.repeat(300_000) + '<a<'.repeat(300_000));
+    expect(performance.now() - start).toBeLessThan(2000);
+});
+
+it('makes a page of the right size, with signs that the font lacks replaced', async () => {
+    const pdf = await PDFDocument.load(await textPdf('<p>Total 3,60 € ☕</p>', 80, 100));
+    expect(pdf.getPage(0).getSize().width).toBeCloseTo(226.77, 1);
+});

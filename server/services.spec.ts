@@ -1,0 +1,293 @@
+import { strToU8, zipSync } from 'fflate';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { PDFDocument } from 'pdf-lib';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { openDemo, type DemoBar } from './testing/demo';
+import type { Device } from './testing/serve';
+import { insert, update, type Follower } from './testing/venue';
+
+let bar: DemoBar;
+let guest: Follower;
+beforeAll(async () => {
+    bar = await openDemo();
+    guest = await bar.guestAt(4);
+});
+afterAll(() => bar.server.close());
+
+const root = (): string => `${bar.server.url}zbo-server/`;
+const files = (...names: string[]): string[] => readdirSync(join(bar.server.dataDir, ...names)).sort();
+
+describe('printing', () => {
+    const page = '<!DOCTYPE html><html><body><b>Comanda</b><script>alert(1)</script></body></html>';
+    const slip = (device: Device, printer: string, more = {}, body = page) =>
+        device.ask('printer/service/doprint.php', { place: bar.place, printer, height: 40.4, ...more }, body);
+
+    it('keeps each page once as a file that runs nothing', async () => {
+        const [first, second] = [bar.owner.device, bar.waiter.device];
+        expect((await slip(first, 'cocina', { target: 'KIT' })).errorcode).toBe(0);
+        expect((await slip(second, 'cocina', { target: 'KIT' })).errorcode).toBe(0);
+        const folder = `${bar.place}-cocina`;
+        expect(files('spool', folder)).toHaveLength(1);
+        const text = readFileSync(join(bar.server.dataDir, 'spool', folder, files('spool', folder)[0]), 'utf8');
+        expect(text).toContain('Comanda');
+        expect(text).not.toContain('<script');
+        expect(text).toContain('<iframe sandbox ');
+    });
+
+    it('opens the drawer for staff only, and logs it', async () => {
+        expect((await slip(guest.device, 'barra', { target: 'BAR' })).errorcode).toBe(0);
+        expect((await slip(guest.device, 'barra')).errorcode).toBe(2);
+        expect((await slip(guest.device, 'barra', { drawer: 'true', target: 'BAR' })).errorcode).toBe(2);
+        expect((await slip(guest.device, 'barra', {}, 'drawer')).errorcode).toBe(2);
+        expect((await slip(bar.waiter.device, 'barra', { drawer: 'true' }, 'drawer')).errorcode).toBe(0);
+        const span = { ini: '2000-01-01 00:00:00', end: '2999-01-01 00:00:00' };
+        const { reglog } = await bar.owner.device.ask('place/ticketlog.php', { place: bar.place, ...span });
+        expect(reglog.filter((row: string[]) => row[0] === 'DRAWER')).toEqual([
+            expect.arrayContaining(['e1', 'Barra']),
+        ]);
+    });
+
+    it('refuses unknown printers, climbing names, and all pages while the service is off', async () => {
+        expect((await slip(bar.waiter.device, 'sótano')).errorcode).toBe(3);
+        expect((await slip(bar.waiter.device, '../../x')).errorcode).toBe(3);
+        const service = bar.owner.all('RASPPI').find(({ place }) => place === bar.place)!;
+        const check = () => bar.waiter.device.ask('printer/client/check.php', { rasppi: service.objid });
+        expect(await check()).toMatchObject({ errorcode: 0, online: true });
+        await bar.owner.sync(update('RASPPI', service.objid, { ...service, status: 'OFFLINE' }));
+        expect(await check()).toMatchObject({ errorcode: 0, online: false });
+        expect((await slip(bar.waiter.device, 'barra')).errorcode).toBe(4);
+        await bar.owner.sync(update('RASPPI', service.objid, { ...service, status: 'ONLINE' }));
+        const available = await bar.owner.device.ask('printer/service/available.php', {
+            place: 999,
+            service: service.id as string,
+        });
+        expect(available).toBe(false);
+    });
+
+    it('makes a receipt of the right size, whatever the page tries', async () => {
+        const hostile =
+            '<html><body>Total 12,40 € <iframe src="file:///etc/passwd"></iframe><img src="http://127.0.0.1:1/x"></body></html>';
+        const response = await fetch(`${root()}printer/service/export.php?width=80&height=120`, {
+            method: 'POST',
+            body: hostile,
+        });
+        expect(response.headers.get('content-type')).toBe('application/pdf');
+        const pdf = await PDFDocument.load(await response.arrayBuffer());
+        expect(pdf.getPageCount()).toBe(1);
+        const { width, height } = pdf.getPage(0).getSize();
+        expect(Math.abs(width - 226.8) + Math.abs(height - 340.2)).toBeLessThan(4);
+        const broken = await fetch(`${root()}printer/service/export.php?height=x`, { method: 'POST', body: hostile });
+        expect(broken.status).toBe(400);
+    }, 40_000);
+});
+
+describe('PayPal', () => {
+    const pay = async (tickets: string) =>
+        guest.device.ask('paypal/checkout.php', { token: 'abc', action: 'TICKET', tickets, table: bar.table(4).objid });
+    const finish = (data: Record<string, string>, end: string) =>
+        fetch(`${root()}paypal/return`, {
+            method: 'POST',
+            redirect: 'manual',
+            body: new URLSearchParams({ ...data, end }),
+        });
+    const openAt = (number: number) =>
+        bar.owner.all('TICKET').find(({ qrcode, status }) => qrcode === bar.table(number).objid && status !== 'PD')!;
+
+    it('books a payment once, and tells the guest and the waiters', async () => {
+        const ticket = openAt(4);
+        const { redirect } = await pay(ticket.objid);
+        const asked = await fetch(redirect.post, { method: 'POST', body: new URLSearchParams(redirect.data) });
+        expect(await asked.text()).toContain(`${String(ticket.price).replace('.', ',')} €`);
+        const first = (await finish(redirect.data, 'pay')).headers.get('location')!;
+        const again = (await finish(redirect.data, 'cancel')).headers.get('location')!;
+        expect(again).toBe(first);
+        const back = new URL(first);
+        expect(back.pathname).toBe('/on-payment/success');
+        expect(Object.fromEntries(back.searchParams)).toMatchObject({
+            result: 'SUCCESS',
+            token: 'abc',
+            table: bar.table(4).objid,
+        });
+        const shown = await guest.device.ask('paypal/payment.php', { payment: back.searchParams.get('payment')! });
+        expect(shown.payment).toMatchObject({
+            amount: Number(ticket.price),
+            completed: true,
+            destination: 'Bar La Esquina',
+        });
+
+        await bar.waiter.catchUp();
+        expect(bar.waiter.rows.get(`TICKET${ticket.objid}`)).toMatchObject({
+            status: 'PD',
+            payment: 'PAYPAL',
+            flags: '10001',
+        });
+        const payments = bar.waiter.all('PAYMENT').filter(payment => payment.ticket === ticket.objid);
+        expect(payments).toEqual([expect.objectContaining({ amount: ticket.price, status: 'DN' })]);
+        expect((await pay(ticket.objid)).errorcode).toBe(11);
+    });
+
+    it('takes no money for a ticket that was settled meanwhile, nor for another table', async () => {
+        expect((await pay(openAt(3).objid)).errorcode).toBe(2);
+        const order = insert('TICKET', { place: bar.place, qrcode: bar.table(4).objid, status: 'AC', price: '9.00' });
+        await bar.waiter.sync(order);
+        const objid = bar.waiter.idOf(order);
+        const { redirect } = await pay(objid);
+        await bar.waiter.sync(update('TICKET', objid, { ...order.entrynfo, status: 'PD', payment: 'PAYCASH' }));
+        expect((await finish(redirect.data, 'pay')).headers.get('location')).toContain('/on-payment/failure?');
+        await bar.waiter.catchUp();
+        expect(bar.waiter.rows.get(`TICKET${objid}`)!.payment).toBe('PAYCASH');
+    });
+});
+
+describe('the tax services', () => {
+    it('accept a period but for the invoices that they are told to refuse', async () => {
+        const { waiter, owner, place, server } = bar;
+        const closing = owner.all('AUDIT').find(audit => audit.place === place)!;
+        const before = await waiter.device.ask('taxes/audit-sii.php', { audit: closing.objid });
+        expect(before.ticketsko).toEqual([]);
+        expect(before.ticketsok.length).toBeGreaterThan(3);
+        await waiter.catchUp();
+        const info = waiter.all('AUDITINFO').find(({ audit }) => audit === closing.objid)!;
+        expect([Number(info.ticketsii_ok), info.ticketsii_ko]).toEqual([before.ticketsok.length, '0']);
+
+        const next = owner.all('AUDIT').filter(audit => audit.place === place)[1];
+        const { objid, invceno } = owner
+            .all('TICKET')
+            .concat((await owner.device.ask('place/ticketlst.php', { place, dateini: 0, dateend: 1e10 })).tickets)
+            .find(({ paidon }) => paidon && paidon >= closing.created && paidon < next.created)!;
+        writeFileSync(join(server.dataDir, 'sandbox.json'), JSON.stringify({ refusedInvoices: [invceno] }));
+        const refused = await waiter.device.ask('taxes/audit-sii.php', { audit: next.objid });
+        expect(refused.ticketsko).toContainEqual([objid, expect.stringContaining('rechazada')]);
+        writeFileSync(join(server.dataDir, 'sandbox.json'), '{}');
+        const later = await waiter.device.ask('taxes/audit-sii.php', { audit: next.objid });
+        expect(later.ticketsko).toEqual([]);
+        expect((await guest.device.ask('taxes/audit-sii.php', { audit: next.objid })).errorcode).toBe(2);
+    });
+});
+
+describe('the catalogue', () => {
+    it('offers shared products whose pictures and references exist', async () => {
+        const entries = (await bar.waiter.device.ask('catalog/catalog.php')) as unknown as {
+            ref: string;
+            photo?: string;
+            parent?: string;
+        }[];
+        const known = new Set<string>();
+        for (const { ref, photo, parent } of entries) {
+            if (parent) expect(known).toContain(parent);
+            known.add(ref);
+            if (photo) expect((await fetch(`${root()}catalog/image/${photo}`)).status, photo).toBe(200);
+        }
+        expect((await fetch(`${root()}catalog/image/..%2F..%2Fpackage.json`)).status).toBe(404);
+    });
+
+    it('is imported from packets, all of it or nothing', async () => {
+        const options = [{ name: 'Grande', price: '150' }];
+        const product = {
+            ...{
+                name: 'Pizza',
+                code: '7',
+                price: '950',
+                type: 'KIT',
+                categories: [{ name: 'Tamaño', type: 'SINGLE', options }],
+            },
+            directs: [
+                { name: 'Pizza grande', options: [{ category: 'Tamaño', option: 'Grande' }] },
+                { name: 'Pizza', options: [] },
+            ],
+        };
+        const groups = [
+            { parent: null, name: null, products: [] },
+            { parent: null, name: 'Pizzas', products: [product] },
+        ];
+        const send = async (content: unknown) => {
+            const file = Buffer.from(zipSync({ 'catalog.json': strToU8(JSON.stringify(content)) })).toString('base64');
+            const packets = [file.slice(0, 40), file.slice(40)];
+            const id = String(Math.random());
+            const codes: number[] = [];
+            for (const [index, base64] of packets.entries()) {
+                const body = { uuidv4: id, index, total: packets.length, psize: 40, base64 };
+                codes.push((await bar.owner.device.ask('catalog/import.php', { place: bar.place }, body)).errorcode);
+            }
+            return codes.at(-1);
+        };
+        expect(await send([...groups, { name: 'Rota', products: [{ name: 'x', price: 'gratis' }] }])).toBe(9);
+        expect(await send(groups)).toBe(0);
+        await bar.owner.catchUp();
+        const found = bar.owner
+            .all('PRODUCT')
+            .filter(({ name }) => name === 'Pizza' || name === 'Pizzas' || name === 'Rota');
+        expect(found.map(({ name, price }) => [name, price])).toEqual([
+            ['Pizzas', null],
+            ['Pizza', '9.50'],
+        ]);
+        expect(found[1].selects).toHaveLength(1);
+    });
+});
+
+describe('files and pictures', () => {
+    it('hands out own files only, also when their address is escaped twice', async () => {
+        const { pdfurl } = await bar.owner.device.ask('place/qrcodes.php', { place: bar.place });
+        const load = async (url: string) => bar.server.device().ask('common/download.php', { url });
+        const sheet = await load(encodeURIComponent(pdfurl));
+        const pdf = await PDFDocument.load(Buffer.from(sheet.base64, 'base64'));
+        expect(pdf.getPageCount()).toBe(2);
+        expect((await bar.owner.device.ask('place/qrcodes.php', { place: bar.place })).pdfurl).toBe(pdfurl);
+        expect((await load(`${root()}upload/beer.webp`)).errorcode).toBe(0);
+        const closed = [
+            'upload/../zentabo.sqlite',
+            'upload/%2e%2e%2fzentabo.sqlite',
+            'outbox/x.json',
+            'upload/none.png',
+        ];
+        for (const path of closed) expect((await load(root() + path)).errorcode, path).toBe(3);
+        expect((await load('http://elsewhere.example/zbo-server/upload/beer.webp')).errorcode).toBe(3);
+        expect((await load('%E0%A4%A')).errorcode).toBe(3);
+    });
+
+    it('draws initials, and no markup', async () => {
+        const response = await fetch(`${root()}avatar/avatar.php?size=64&background=00ff00&color=x&name=%3Cb%3E%20Ñu`);
+        const picture = await response.text();
+        expect(response.headers.get('content-type')).toContain('image/svg+xml');
+        expect(picture).toContain('&lt;Ñ');
+        expect(picture).toContain('width="64"');
+    });
+
+    it('takes log lines from those who opened a campaign', async () => {
+        const device = bar.server.device();
+        const logs = [{ level: 'Info', message: 'hello', extras: {} }];
+        const { authtok } = await device.ask('logger/writer.php', {}, { command: 'INI', source: '../night' });
+        expect((await device.ask('logger/writer.php', {}, { command: 'LOG', authtok, logs })).errorcode).toBe(0);
+        expect((await device.ask('logger/writer.php', {}, { command: 'LOG', authtok: 'x.y', logs })).errorcode).toBe(
+            10,
+        );
+        expect(readFileSync(join(bar.server.dataDir, 'log', files('log')[0]), 'utf8')).toContain('"message":"hello"');
+    });
+});
+
+describe('the place finder', () => {
+    const find = async (query: Record<string, string>) => bar.server.device().ask('places/geocode.php', query);
+
+    it.each([
+        ['Calle Mayor, 12, 28012 Madrid, España', 'Calle Mayor, 12, 28012 Madrid, España', 40.4169],
+        ['calle de toledo 4, segovia', 'calle de toledo, 4, 40001 Segovia, España', 40.9503],
+        ['San Sebastián', '20003 Donostia, Gipuzkoa, España', 43.3224],
+    ])('knows %s', async (address, formatted, latitude) => {
+        const { status, results } = await find({ address });
+        expect(status).toBe('OK');
+        expect(results[0].formatted_address).toBe(formatted);
+        expect(Math.abs(results[0].geometry.location.lat - latitude)).toBeLessThan(0.05);
+        expect((await find({ address })).results).toEqual(results);
+    });
+
+    it('names the house at a position, and the time zone', async () => {
+        const { results } = await find({ latlng: '28.1035,-15.4153' });
+        expect(results[0].formatted_address).toContain('35002 Las Palmas de Gran Canaria');
+        const zone = await bar.server
+            .device()
+            .ask('places/timezone.php', { location: '28.1,-15.4', timestamp: 1780000000 });
+        expect(zone).toMatchObject({ status: 'OK', timeZoneId: 'Atlantic/Canary', rawOffset: 0, dstOffset: 3600 });
+        expect(await find({ address: 'Nowhere' })).toMatchObject({ errorcode: 0, status: 'ZERO_RESULTS' });
+    });
+});
