@@ -1,3 +1,4 @@
+import { DEFAULT_TAX_RATE, INVOICE_MAX_PRICE } from '@wire/taxes';
 import { RECENT_MS } from '@wire/time';
 import type { BaiProvince } from './modules/model/basque-province';
 import { environment } from '../environments/environment';
@@ -70,9 +71,9 @@ export class AppConstants {
     static readonly TaxRate1 = 4;
     static readonly TaxRate2 = 10;
     static readonly TaxRate3 = 21;
-    static readonly defaultTaxRate = AppConstants.TaxRate2;
+    static readonly defaultTaxRate = DEFAULT_TAX_RATE;
     static readonly recentMs = RECENT_MS;
-    static readonly InvoiceMaxPrice = 3000;
+    static readonly InvoiceMaxPrice = INVOICE_MAX_PRICE;
     static readonly defaultPrintWidth = 58;
     static readonly defaultPrintFont = 12;
     static readonly thumbnailWidth = 140;

@@ -91,6 +91,11 @@ export abstract class BaseObject {
         this._isLoaded = value;
     }
 
+    /** The object holds changes that are in no change record yet. */
+    get IsChanged(): boolean {
+        return this._toInsert || this._toUpdate;
+    }
+
     get InCommit(): boolean {
         return this._inCommit;
     }

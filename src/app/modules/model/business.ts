@@ -9,13 +9,14 @@ export interface BusinessData {
     taxid: string | null;
     region: string | null;
     address: string | null;
-    postal: string | null;
+    postalcode: string | null;
+    /** When it was last invoiced. */
     last: Date | null;
 }
 
 export class BusinessData extends DataObject {
     static {
-        describe(this, 'INVOICEBUSINESS');
+        describe(this, 'INVOICEBUSINESS', { names: { postal: 'postalcode' } });
     }
 }
 

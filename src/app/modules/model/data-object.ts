@@ -59,10 +59,13 @@ export function describe(record: { prototype: DataObject }, table: TableName, op
     const schema = buildSchema(table, options);
     const { prototype } = record;
     Object.defineProperty(prototype, '_schema', { value: schema });
-    const property: Property = (name, get, set) =>
-        Object.defineProperty(prototype, name, { get, set, configurable: true });
+    const property: Property = (name, get, set) => {
+        // What the class itself says of a property holds.
+        if (!Object.hasOwn(prototype, name)) Object.defineProperty(prototype, name, { get, set, configurable: true });
+    };
 
     for (const { name, type } of schema.plain) {
+        if (name === 'status' && options.parent) continue;
         if (type === 'photo') {
             describePhoto(property, name, options.names?.[`${name}64`] ?? `${name}64`);
             continue;
@@ -505,20 +508,24 @@ export abstract class DataObject extends RelatedObject {
         return (this._refresh ??= new Subject<void>());
     }
 
+    /** Whether anybody would notice a refresh. */
+    protected get _IsFollowed(): boolean {
+        return this._refresh !== null;
+    }
+
     protected _EmitRefresh(): void {
         this._refresh?.next();
     }
 
     DoRefresh(_table: TableName, now = false): void {
-        const refresh = this._refresh;
-        if (!refresh) return;
+        if (!this._IsFollowed) return;
         if (now && this.data.Clock.Enable) {
-            refresh.next();
+            this._EmitRefresh();
             return;
         }
         this._tick_subscription ??= this.data.Clock.OnRefreshTick.pipe(take(1)).subscribe(() => {
             this._tick_subscription = null;
-            refresh.next();
+            this._EmitRefresh();
         });
     }
 

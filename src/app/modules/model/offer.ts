@@ -3,9 +3,10 @@ import { DataObject, describe } from './data-object';
 import type { OfferPeriod } from './offer-period';
 import type { OfferProduct } from './offer-product';
 import type { Place } from './place';
-import { PriceParts, pricedParts, toCents } from './price-parts';
+import { OfferMatcher, priced } from './offer-matcher';
+import { PriceParts, pricedParts } from './price-parts';
 import type { Product } from './product';
-import { OptionMap, mapOptions, takesIn } from './product-links';
+import { OptionMap, mapOptions } from './product-links';
 import type { ProductOption } from './product-option';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
@@ -60,8 +61,6 @@ export interface OfferMatch<T extends OfferItem = OfferItem> {
     savings: number;
 }
 
-const priceOf = (item: OfferItem) => (item.fixed ? item.FixedPrice : item.TotalPrice);
-
 /** A bundle of products with a price of its own: one item out of each of its groups. */
 export class Offer extends OfferData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
@@ -97,22 +96,16 @@ export class Offer extends OfferData {
     }
 
     /**
-     * Whether the items fill the offer and the customer pays no more for it. The dearest items come first, each into the
-     * first open group that takes it. The caller's list is put into that order, and `applyinfo` tells what was found.
+     * Whether the items fill the offer and the customer pays no more for it. The caller's list is put in order of price,
+     * dearest first, and `applyinfo` tells what was found.
      */
     Check<T extends OfferItem>(items: T[], applyinfo: OfferMatch<T> = { applied: [], savings: 0 }): boolean {
-        items.sort((one, other) => priceOf(other) - priceOf(one));
-        const groups = this._Groups();
-        const placed = new Map<number, T>();
-        for (const item of items) {
-            const group = groups.find(([number, list]) => !placed.has(number) && takesIn(list, item.product));
-            if (group) placed.set(group[0], item);
-        }
-        if (!groups.length || placed.size < groups.length) return false;
-        applyinfo.applied = groups.map(([number]) => placed.get(number)!);
-        const worth = applyinfo.applied.reduce((sum, item) => sum + priceOf(item) - item._OfferPrice(this), 0);
-        applyinfo.savings = toCents(worth - (this.price ?? 0));
-        return applyinfo.savings >= 0;
+        const list = priced(items);
+        list.forEach(({ item }, at) => (items[at] = item));
+        const match = new OfferMatcher(this).Match(list);
+        if (!match) return false;
+        Object.assign(applyinfo, match);
+        return match.savings >= 0;
     }
 
     /** Whether the option costs nothing in this offer. */
@@ -132,17 +125,5 @@ export class Offer extends OfferData {
         if (offer === this) return null;
         offer.CopyOf = null;
         return offer;
-    }
-
-    /** The products of each group, by its number. */
-    private _Groups(): [number, (Product | null)[]][] {
-        const groups = new Map<number, (Product | null)[]>();
-        for (const { grouped, product } of this.products) {
-            const number = grouped ?? 0;
-            const group = groups.get(number);
-            if (group) group.push(product);
-            else groups.set(number, [product]);
-        }
-        return [...groups].sort(([one], [other]) => one - other);
     }
 }

@@ -25,3 +25,27 @@ export function pricedParts(price: number | null | undefined): PriceParts | null
     if (price === null || price === undefined) return null;
     return { ...priceParts(price), Str: toCents(price).toFixed(2) };
 }
+
+/**
+ * Shares an amount out by weight, in whole cents that add up to it again. Without weights all shares are equal.
+ */
+export function shareOut(amount: number, weights: readonly number[]): number[] {
+    const sum = weights.reduce((one, other) => one + other, 0);
+    const parts = sum > 0 ? weights.map(weight => weight / sum) : weights.map(() => 1 / weights.length);
+    let given = 0;
+    let reached = 0;
+    return parts.map((part, at) => {
+        reached += part;
+        const next = toCents(amount * (at === parts.length - 1 ? 1 : reached));
+        const share = toCents(next - given);
+        given = next;
+        return share;
+    });
+}
+
+/** The sum of amounts, exact to the cent. */
+export function sumCents<T>(items: Iterable<T>, amountOf: (item: T) => number | null): number {
+    let sum = 0;
+    for (const item of items) sum += amountOf(item) ?? 0;
+    return toCents(sum);
+}

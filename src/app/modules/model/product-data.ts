@@ -1,5 +1,6 @@
 import { CatalogObject } from './catalog-object';
 import { describe } from './data-object';
+import { hasFlag, withFlag } from './flag-string';
 import type { Place } from './place';
 import type { Product } from './product';
 import type { ProductCategory } from './product-category';
@@ -113,14 +114,10 @@ export class ProductData extends CatalogObject {
     }
 
     private _flag(flag: ProductFlag): boolean {
-        return this.flags?.[FLAGS.indexOf(flag)] === '1';
+        return hasFlag(this.flags, FLAGS.indexOf(flag));
     }
 
     private _setFlag(flag: ProductFlag, value: boolean): void {
-        const marks = Array.from({ length: Math.max(FLAGS.length, this.flags?.length ?? 0) }, (_, at) =>
-            this.flags?.[at] === '1' ? '1' : '0',
-        );
-        marks[FLAGS.indexOf(flag)] = value ? '1' : '0';
-        this.flags = marks.join('');
+        this.flags = withFlag(this.flags, FLAGS.length, FLAGS.indexOf(flag), value);
     }
 }

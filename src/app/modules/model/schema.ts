@@ -124,6 +124,8 @@ export function buildSchema(table: TableName, options: SchemaOptions): Schema {
     const plain: PlainField[] = [];
     const references: ReferenceField[] = [];
     for (const [wire, info] of Object.entries(fields)) {
+        // Every object has its time of creation from the base class.
+        if (wire === 'created') continue;
         const sent = info.origin !== 'row';
         if (info.type !== 'ref') {
             plain.push({ name: named(wire), wire, type: info.type, sent, ...converters(named(wire), info, options) });

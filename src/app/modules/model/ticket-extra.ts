@@ -1,7 +1,8 @@
 import { DataObject, describe } from './data-object';
 import type { Extra } from './extra';
-import type { Ticket } from './ticket';
+import { sumCents } from './price-parts';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { Ticket } from './ticket';
 
 export interface TicketExtraData {
     status: string | null;
@@ -13,12 +14,48 @@ export interface TicketExtraData {
 
 export class TicketExtraData extends DataObject {
     static {
-        describe(this, 'TICKETEXTRA');
+        describe(this, 'TICKETEXTRA', { parent: 'ticket' });
     }
 }
 
+/** A table supplement on a ticket. */
 export class TicketExtra extends TicketExtraData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKETEXTRA', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE';
+    }
+
+    get price(): number {
+        return this._amount('AC');
+    }
+
+    /** One that staff took off before the ticket was paid costs nothing. */
+    get ChargePrice(): number {
+        const { ticket } = this;
+        if (!this.IsValid || !ticket?.IsCharged || (this.status === 'UN' && !ticket.IsPaid)) return 0;
+        return this.price;
+    }
+
+    /** A charge for the ticket is given back when it was taken off; one for each unit, with the units given back. */
+    get RefundPrice(): number {
+        if (!this.IsValid || !this.ticket?.IsPaid) return 0;
+        return this.extra?.type === 'TICKET' && this.status !== 'UN' ? 0 : this._amount('UN');
+    }
+
+    /** The supplement over the ticket's units of one status. */
+    private _amount(status: 'AC' | 'UN'): number {
+        const { extra, ticket } = this;
+        if (!extra) return 0;
+        const price = extra.price ?? 0;
+        if (extra.type === 'TICKET') return price;
+        const units =
+            ticket?.products.filter(item => item.status === status && extra._CheckApplies(item.product)) ?? [];
+        if (extra.type === 'ITEMFIXED') return sumCents(units, () => price);
+        if (extra.type === 'ITEMPCNT') return sumCents(units, item => (item.ChargePrice * price) / 100);
+        console.warn(`[WARNING] not recognized extra type: '${extra.type}'`);
+        return 0;
     }
 }

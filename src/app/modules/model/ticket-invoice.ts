@@ -1,7 +1,7 @@
-import { DataObject, describe } from './data-object';
 import type { Business } from './business';
-import type { Ticket } from './ticket';
+import { DataObject, describe } from './data-object';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { Ticket } from './ticket';
 
 export interface TicketInvoiceData {
     status: string | null;
@@ -11,12 +11,48 @@ export interface TicketInvoiceData {
 
 export class TicketInvoiceData extends DataObject {
     static {
-        describe(this, 'TICKETINVOICE');
+        describe(this, 'TICKETINVOICE', { owns: ['client'] });
     }
 }
 
+/** The wish for an invoice to a client in place of a simplified ticket. */
 export class TicketInvoice extends TicketInvoiceData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKETINVOICE', objid, data, options);
+    }
+
+    override get client(): Business | null {
+        return this.GetChild('client') as Business | null;
+    }
+
+    /** Choosing a client puts it at the top of the venue's list. */
+    override set client(client: Business | null) {
+        if (client === this.client) return;
+        if (client) client.last = new Date();
+        if (this.SetChild('client', client)) this.FieldChanged('client');
+    }
+
+    get business(): string | null {
+        return this.client?.name ?? null;
+    }
+
+    get taxid(): string | null {
+        return this.client?.taxid ?? null;
+    }
+
+    get address(): string | null {
+        return this.client?.address ?? null;
+    }
+
+    get postalcode(): string | null {
+        return this.client?.postalcode ?? null;
+    }
+
+    get region(): string | null {
+        return this.client?.region ?? null;
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE';
     }
 }

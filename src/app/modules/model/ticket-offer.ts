@@ -1,7 +1,9 @@
 import { DataObject, describe } from './data-object';
 import type { Offer } from './offer';
-import type { Ticket } from './ticket';
+import { shareOut, sumCents } from './price-parts';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { Ticket } from './ticket';
+import type { TicketProduct } from './ticket-product';
 
 export interface TicketOfferData {
     status: string | null;
@@ -9,18 +11,84 @@ export interface TicketOfferData {
     ticket: Ticket | null;
     charge: number | null;
     refund: number | null;
+    /** The price was set by hand; 0 is on the house. */
     fixed: boolean;
     price: number | null;
 }
 
 export class TicketOfferData extends DataObject {
     static {
-        describe(this, 'TICKETOFFER');
+        describe(this, 'TICKETOFFER', { parent: 'ticket' });
     }
 }
 
+/** An offer or menu that a ticket's units make up. */
 export class TicketOffer extends TicketOfferData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKETOFFER', objid, data, options);
+    }
+
+    override UpRefresh(): void {
+        this.ticket?.DoRefresh(this.table);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE';
+    }
+
+    /** The units of the ticket that belong to it, whatever became of them. */
+    get products(): readonly TicketProduct[] {
+        return this.ticket?.products.filter(item => item.offer === this) ?? [];
+    }
+
+    /** Whether it counts: on a valid ticket, or on one that is being composed. */
+    private get _counts(): boolean {
+        return this.IsValid && (this.ticket?.IsCharged ?? false);
+    }
+
+    private get _onTheHouse(): boolean {
+        return this.fixed && !this.price;
+    }
+
+    /** A unit's part of the offer's price, by the catalogue prices of all its units. */
+    ShareOf(item: TicketProduct, offerprice?: number | null): number {
+        const price = offerprice ?? (this.fixed ? this.price : this.offer?.price) ?? 0;
+        const units = this.products;
+        return (
+            shareOut(
+                price,
+                units.map(({ product }) => product?.price ?? 0),
+            )[units.indexOf(item)] ?? 0
+        );
+    }
+
+    /** The catalogue's price. */
+    get OfferPrice(): number {
+        return this._counts ? (this.offer?.price ?? 0) : 0;
+    }
+
+    /** What its units cost that nobody has given back. */
+    get TotalPrice(): number {
+        if (!this._counts) return 0;
+        return sumCents(
+            this.products.filter(({ status }) => status === 'AC'),
+            item => item.ChargePrice,
+        );
+    }
+
+    get FixedPrice(): number {
+        return this.fixed && !this._onTheHouse ? this.TotalPrice : 0;
+    }
+
+    get ChargePrice(): number {
+        return this.fixed ? this.FixedPrice : this.TotalPrice;
+    }
+
+    get RefundPrice(): number {
+        if (!this.IsValid || !this.ticket?.IsPaid || this._onTheHouse) return 0;
+        return sumCents(
+            this.products.filter(({ ToRefund }) => ToRefund),
+            item => item.OfferCharge(),
+        );
     }
 }

@@ -1,21 +1,26 @@
 import { DataObject, describe } from './data-object';
 import type { ProductOption } from './product-option';
-import type { TicketProduct } from './ticket-product';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { TicketProduct } from './ticket-product';
 
 export interface TicketOptionData {
     product: TicketProduct | null;
-    prodopt: ProductOption | null;
+    option: ProductOption | null;
 }
 
 export class TicketOptionData extends DataObject {
     static {
-        describe(this, 'TICKETOPTION');
+        describe(this, 'TICKETOPTION', { names: { prodopt: 'option' } });
     }
 }
 
+/** An option chosen for an ordered unit. */
 export class TicketOption extends TicketOptionData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKETOPTION', objid, data, options);
+    }
+
+    get IsAvailable(): boolean {
+        return this.option?.status === 'AC';
     }
 }

@@ -1,19 +1,34 @@
+import type { BaseObject } from './base-object';
 import { DataObject, describe } from './data-object';
+import { hasFlag, withFlag } from './flag-string';
+import type { Offer } from './offer';
+import { sumCents, toCents } from './price-parts';
 import type { Product } from './product';
+import type { ProductOption } from './product-option';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
 import type { Ticket } from './ticket';
 import type { TicketOffer } from './ticket-offer';
-import type { TicketOption } from './ticket-option';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { TicketOption } from './ticket-option';
+
+/** What can happen to an ordered unit, in the order of its flags. */
+export const TICKET_EVENTS = ['AC', 'UN', 'RD', 'PP', 'PD', 'CC', 'DE'] as const;
+export type TicketEvent = (typeof TICKET_EVENTS)[number];
+export type TicketEvents = Readonly<Record<TicketEvent, boolean>>;
 
 export interface TicketProductData {
     status: string | null;
     product: Product | null;
+    /** The applied offer that the unit belongs to. */
     offer: TicketOffer | null;
     ticket: Ticket | null;
+    /** The full price when it was ordered. */
     price: number | null;
     charge: number | null;
+    /** The charge was typed by hand. */
     fixed: boolean;
+    /** The price typed for a product sold at market price. */
     market: number | null;
+    /** Grams. */
     weight: number | null;
     flags: string | null;
     comments: string | null;
@@ -24,10 +39,149 @@ export class TicketProductData extends DataObject {
     static {
         describe(this, 'TICKETPRODUCT');
     }
+
+    AddOption(option: TicketOption): void {
+        this.AddChild('options', option);
+    }
+
+    DelOption(option: TicketOption): void {
+        this.DelChild('options', option);
+    }
 }
 
+const isEvent = (code: string | null): code is TicketEvent => TICKET_EVENTS.includes(code as TicketEvent);
+
+/** One unit of one product on a ticket: three coffees are three of them. */
 export class TicketProduct extends TicketProductData {
+    /** Marked by the screens of the ticket; never sent. */
+    isSelected = false;
+
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKETPRODUCT', objid, data, options);
+    }
+
+    override get updated(): Date | null {
+        return super.updated ?? this.created;
+    }
+
+    override get Children(): readonly BaseObject[] {
+        return this.offer ? [...this.options, this.offer] : this.options;
+    }
+
+    /** A changed unit redraws its ticket, and neither the catalogue nor the offer. */
+    override UpRefresh(): void {
+        this.ticket?.DoRefresh(this.table);
+    }
+
+    // Events and status
+
+    get events(): TicketEvents {
+        return Object.fromEntries(TICKET_EVENTS.map(code => [code, this.HasEvent(code)])) as Record<
+            TicketEvent,
+            boolean
+        >;
+    }
+
+    HasEvent(code: TicketEvent): boolean {
+        return hasFlag(this.flags, TICKET_EVENTS.indexOf(code));
+    }
+
+    AddEvent(code: TicketEvent): void {
+        this._mark(code, true);
+    }
+
+    DelEvent(code: TicketEvent): void {
+        this._mark(code, false);
+    }
+
+    override get status(): string | null {
+        return this.Record.status as string | null;
+    }
+
+    /**
+     * The ticket hands its own status to its units. Only "AC", "UN" and "DE" become the unit's status; all that happens
+     * is kept as an event. "DE" is final.
+     */
+    override set status(value: string | null) {
+        const before = this.status;
+        if (before === 'DE' || before === value) return;
+        if (value === 'PR' || value === 'AC') {
+            this.DelEvent('PP');
+            this.DelEvent('PD');
+        }
+        if (isEvent(value)) this.AddEvent(value);
+        if (value === 'CC') {
+            const settled = this.ticket !== null && this.ticket.IsPaid && !this.ticket.IsToPay;
+            this.status = settled ? 'UN' : 'DE';
+            return;
+        }
+        if (value !== 'AC' && value !== 'UN' && value !== 'DE') {
+            this.ticket?.DoRefresh(this.table);
+            return;
+        }
+        this.WriteStatus(value, this.ticket, 'products');
+    }
+
+    /** A unit that was paid and then refunded still counts on its ticket. */
+    get IsValid(): boolean {
+        if (!this.status) return false;
+        return this.status !== 'DE' || (this.HasEvent('PD') && this.HasEvent('UN'));
+    }
+
+    get ToRefund(): boolean {
+        return this.status === 'UN';
+    }
+
+    // Prices
+
+    /** The full price of the unit with its options. */
+    get TotalPrice(): number {
+        const { product } = this;
+        let price = (product?.MarketPrice ? this.market : product?.price) ?? 0;
+        if (product?.IsWeighted) price = toCents((price * (this.weight ?? 0)) / 1000);
+        return toCents(price + sumCents(this.options, ({ option }) => option?.price ?? 0));
+    }
+
+    /** What the unit's options cost on top of an offer. */
+    _OfferPrice(offer: Offer | null): number {
+        const added = this.options.filter(({ option }) => !offer?.IncludesOption(option));
+        return sumCents(added, ({ option }) => Math.max(option?.price ?? 0, 0));
+    }
+
+    get OfferPrice(): number {
+        return this.offer?.IsValid ? this._OfferPrice(this.offer.offer) : 0;
+    }
+
+    get FixedPrice(): number {
+        return this.fixed ? (this.charge ?? 0) : 0;
+    }
+
+    /** What the unit costs: its own price, or its share of the offer that it belongs to. */
+    OfferCharge(offerprice?: number | null): number {
+        const { offer } = this;
+        if (offer?.IsValid) return toCents(this.OfferPrice + offer.ShareOf(this, offerprice));
+        return this.fixed ? (this.charge ?? 0) : this.TotalPrice;
+    }
+
+    get ChargePrice(): number {
+        return this.status === 'DE' ? 0 : this.OfferCharge();
+    }
+
+    /** What was given back for the unit: just what it had been charged. */
+    get RefundPrice(): number {
+        return this.status === 'DE' && this.HasEvent('PD') ? (this.charge ?? 0) : 0;
+    }
+
+    CartAdd(option: ProductOption): void {
+        const chosen = new TicketOption(null, this.data, this._options);
+        chosen.product = this;
+        chosen.option = option;
+        this.AddOption(chosen);
+    }
+
+    private _mark(code: TicketEvent, value: boolean): void {
+        if (this.HasEvent(code) !== value || !this.flags) {
+            this.flags = withFlag(this.flags, TICKET_EVENTS.length, TICKET_EVENTS.indexOf(code), value);
+        }
     }
 }

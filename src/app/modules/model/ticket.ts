@@ -1,70 +1,252 @@
+import type { TableName } from '@wire/tables';
+import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { RECENT_MS } from '@wire/time';
-import { DataObject, describe } from './data-object';
-import type { AccountInvoice } from './account-invoice';
-import type { PayAccount } from './pay-account';
-import type { Payment } from './payment';
-import type { Place } from './place';
-import type { QrCode } from './qr-code';
+import { Subject } from 'rxjs';
+import type { AskWaiter } from './ask-waiter';
+import type { BaseObject } from './base-object';
+import type { Business } from './business';
+import { PriceParts, priceParts, toCents } from './price-parts';
+import type { Product } from './product';
+import type { ProductOption } from './product-option';
 import type { Session } from './session';
-import type { TicketChange } from './ticket-change';
-import type { TicketExtra } from './ticket-extra';
+import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
+import { TicketControl } from './ticket-control';
+import { TicketData, TicketFlags } from './ticket-data';
 import type { TicketInvoice } from './ticket-invoice';
-import type { TicketOffer } from './ticket-offer';
-import type { TicketProduct } from './ticket-product';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { TicketProduct } from './ticket-product';
+import { TicketUpdate } from './ticket-update';
 
-export interface TicketData {
-    status: string | null;
-    place: Place | null;
-    session: Session | null;
-    paidby: Session | null;
-    paidon: Date | null;
-    qrcode: QrCode | null;
-    price: number | null;
-    refund: number | null;
-    given: number | null;
-    taxrate: number | null;
-    orderno: string | null;
-    series: string | null;
-    invceno: string | null;
-    comments: string | null;
-    payment: string | null;
-    account: PayAccount | null;
-    invceac: AccountInvoice | null;
-    paypal: Payment | null;
-    elapsed: number | null;
-    tmcommit: Date | null;
-    flags: string | null;
-    client: string | null;
-    sentto: string | null;
-    readonly products: readonly TicketProduct[];
-    readonly offers: readonly TicketOffer[];
-    readonly extras: readonly TicketExtra[];
-    readonly changes: readonly TicketChange[];
-    readonly invoice: readonly TicketInvoice[];
+export { TicketData, TicketFlags } from './ticket-data';
+
+export type PaymentCode = 'PAYCASH' | 'PAYCARD' | 'PAYPAL' | 'PAYACCOUNT';
+
+/** Payment codes of older tickets. */
+const OLD_PAYMENTS: Readonly<Record<string, PaymentCode>> = {
+    FORCEPAY: 'PAYCASH',
+    CASHPAY: 'PAYCASH',
+    CARDPAY: 'PAYCARD',
+};
+
+const PAYMENT_REQUESTS: readonly (string | null)[] = ['PAYCASH', 'PAYCARD', 'REFUND'];
+
+export interface CartChange {
+    readonly operation: 'add' | 'del' | 'set';
+    readonly product: TicketProduct | null;
 }
 
-export class TicketData extends DataObject {
-    static {
-        describe(this, 'TICKET');
-    }
+/** What was typed when a product was ordered. */
+export interface ItemInfo {
+    readonly fixedp?: number | null;
+    readonly market?: number | null;
+    readonly weight?: number | null;
 }
 
+export interface SplitPrice {
+    readonly base: PriceParts & { Val: number };
+    readonly tax: PriceParts & { Val: number };
+    readonly total: PriceParts & { Val: number };
+    readonly rate: number;
+}
+
+/** The lists whose objects make up the ticket's price. */
+const CHARGED = ['products', 'offers', 'extras'] as const;
+
+const valued = (value: number) => ({ ...priceParts(value), Val: value });
+
+/** An order and its bill, at a table or at the bar. */
 export class Ticket extends TicketData {
+    readonly OnPrint = new Subject<{ isauto: boolean; drawer?: boolean }>();
+    readonly OnDrawer = new Subject<{ isauto: boolean }>();
+    readonly OnModify = new Subject<CartChange>();
+    readonly OnCancel = new Subject<void>();
+    readonly OnCommit = new Subject<void>();
+    readonly OnPayment = new Subject<void>();
+
+    /** An editor has the ticket open: only then are offers and supplements chosen anew. */
+    isopen = false;
+    /** A payment that waits until the invoice which the ticket needs has been made. */
+    pendpay: PaymentCode | null = null;
+    /** A print of the receipt is under way, wherever it was asked for. */
+    printing = false;
+    readonly TicketControl = new TicketControl(this);
+    private readonly _update = new TicketUpdate(this);
+    protected _print_requested = false;
+    protected _dopen_requested = false;
+    protected _onpay_requested = false;
+
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKET', objid, data, options);
     }
 
+    // Items
+
+    /** A unit that has moved to another ticket stays in the list of the old one. */
+    override get products(): readonly TicketProduct[] {
+        return (this.GetChildren('products') as readonly TicketProduct[]).filter(item => item.ticket === this);
+    }
+
+    get IsEmpty(): boolean {
+        return this.Length === 0;
+    }
+
+    get Length(): number {
+        return this.products.filter(item => item.IsValid).length;
+    }
+
+    override get Children(): readonly BaseObject[] {
+        const { products, requests, offers, extras, invoices, changes } = this;
+        return [...products, ...requests, ...offers, ...extras, ...invoices, ...changes];
+    }
+
+    /** A new unit of a product with its options; it is on the ticket only when `CartAdd` has put it there. */
+    ToCart(
+        product: Product,
+        options: readonly ProductOption[],
+        info: ItemInfo | null = null,
+        comments: string | null = null,
+    ): TicketProduct {
+        const fixedp = info?.fixedp ?? null;
+        const item = new TicketProduct(null, this.data, this._options);
+        item.ticket = this;
+        item.product = product;
+        item.comments = comments;
+        item.fixed = fixedp !== null;
+        item.market = info?.market ?? null;
+        item.weight = info?.weight ?? null;
+        item.status = 'AC';
+        for (const option of options) item.CartAdd(option);
+        item.price = item.TotalPrice;
+        item.charge = fixedp ?? item.ChargePrice;
+        return item;
+    }
+
+    CartAdd(item: TicketProduct): void {
+        this._Add(item);
+        this.DoUpdate();
+    }
+
+    /** Without `todelete` the caller has given the unit its status already. */
+    CartDel(item: TicketProduct, todelete = true): void {
+        this._Remove(item, todelete);
+        this.DoUpdate();
+    }
+
+    /** One unit in place of another, worked out once: an offer that held the old one takes the new one in. */
+    CartSet(old: TicketProduct, item: TicketProduct | null): void {
+        this._Remove(old, true);
+        if (item) this._Add(item);
+        this.DoUpdate();
+    }
+
+    CartClear(): void {
+        for (const item of this.products) this._Remove(item, true);
+        this.DoUpdate();
+    }
+
+    DoChange(operation: CartChange['operation'], product: TicketProduct | null): void {
+        this.OnModify.next({ operation, product });
+    }
+
+    private _Add(item: TicketProduct): void {
+        this.AddProduct(item);
+        this.DoChange('add', item);
+    }
+
+    private _Remove(item: TicketProduct, todelete: boolean): void {
+        if (todelete) item.status = 'DE';
+        this.DoChange('del', item);
+    }
+
+    override get comments(): string | null {
+        return this.Record.comments as string | null;
+    }
+
+    override set comments(text: string | null) {
+        if (text === this.comments) return;
+        this.DoChange('set', null);
+        if (this.patchValue(this.Record, 'comments', text)) this.FieldChanged('comments');
+    }
+
+    // Status
+
+    override get status(): string | null {
+        return this.Record.status as string | null;
+    }
+
+    /** Any status may follow any other. Where nobody follows the preparation, what is paid is ready too. */
+    override set status(value: string | null) {
+        if (value === this.status) return;
+        if (value === 'PD' && this.place?.IsDirect) this._SetStatus('RD');
+        this._SetStatus(value);
+    }
+
+    private _SetStatus(value: string | null): void {
+        if (value === this.status) return;
+        if (value && ['AC', 'PD', 'DE', 'CC'].includes(value)) this._RemoveRequests();
+        if (this.patchValue(this.Record, 'status', value)) this.FieldChanged('status');
+        for (const item of this.products) item.status = value;
+        this._UpdateFlags();
+        if (value === 'PD') this.paidon = new Date();
+        if (value === 'PR' || value === 'AC') this.payment = null;
+        if (value === 'PP') this.paidby = this.data.session;
+        this.DoRefresh(this.table, true);
+        this.place?.DoRefresh(this.table, true);
+    }
+
+    override patchValue(dst: Record<string, unknown>, property: string, value: unknown): boolean {
+        const before = dst[property];
+        const changed = super.patchValue(dst, property, value);
+        if (changed && property === 'status' && before && value === 'PD') this.OnPayment.next();
+        return changed;
+    }
+
+    /** A cancelled order without anything on it is a deleted one. */
+    DoCancel(silent = false): void {
+        if (this.IsEmpty) {
+            this.status = 'DE';
+            return;
+        }
+        if (!silent) this.OnCancel.next();
+        this.status = 'CC';
+    }
+
+    override DoUpdate(): void {
+        this._UpdateFlags();
+        this.DoRefresh(this.table, true);
+    }
+
+    /** What the status means for supplements, and the marks that tell what became of all units. */
+    private _UpdateFlags(): void {
+        const { status } = this;
+        for (const applied of this.extras) {
+            const once = applied.extra?.type === 'TICKET';
+            if (status === 'PD' && applied.status === 'UN') applied.status = 'DE';
+            if (status === 'CC' && once) applied.status = this.IsPaid ? 'UN' : 'DE';
+            if (status === 'DE' && once) applied.status = 'DE';
+        }
+        if (!this._IsComplete) return;
+        const valid = this.products.filter(item => item.IsValid);
+        const active = valid.filter(item => item.status !== 'DE');
+        const toPay = valid.some(item => item.HasEvent('PP') && !item.HasEvent('PD'));
+        this._SetFlagValue(TicketFlags.TicketReady, valid.length > 0 && active.every(item => item.HasEvent('RD')));
+        this._SetFlagValue(TicketFlags.TicketToPay, toPay);
+        this._SetFlagValue(TicketFlags.TicketPaid, valid.length > 0 && valid.every(item => item.HasEvent('PD')));
+    }
+
     get IsPaid(): boolean {
-        return this.status === 'PD' || this.account !== null || this.flags?.[4] === '1';
+        return this.status === 'PD' || this.account !== null || this._GetFlagValue(TicketFlags.TicketPaid);
+    }
+
+    get IsToPay(): boolean {
+        return this.status === 'PP' || this._GetFlagValue(TicketFlags.TicketToPay);
     }
 
     get IsReady(): boolean {
-        return this.status === 'RD' || this.flags?.[2] === '1';
+        return this.status === 'RD' || this._GetFlagValue(TicketFlags.TicketReady);
     }
 
-    get IsCancelled(): boolean {
-        return (this.status === 'CC' || this.status === 'DE') && !this.refund;
+    get IsPayPal(): boolean {
+        return this.IsToPay && this.payment === 'PAYPAL';
     }
 
     get IsRecent(): boolean {
@@ -74,15 +256,244 @@ export class Ticket extends TicketData {
 
     get IsValid(): boolean {
         if (!this.IsLoaded && !this.ToCommit) return false;
-        return this.status === 'CC' ? Boolean(this.refund) : this.status !== 'PR' && this.status !== 'DE';
+        if (this.status === 'CC') return this.ToRefund !== null;
+        return this.status !== 'PR' && this.status !== 'DE';
+    }
+
+    /** Its offers and supplements cost something: it is valid, or being composed. */
+    get IsCharged(): boolean {
+        return this.status === 'PR' || this.IsValid;
+    }
+
+    /** Cancelled, with nothing left to give back. */
+    get IsCancelled(): boolean {
+        return (this.status === 'CC' || this.status === 'DE') && this.ToRefund === null;
+    }
+
+    get ToCancel(): boolean {
+        return this.status === 'CC';
+    }
+
+    InSession(session: Session): boolean {
+        return this.session === session && this.IsValid && this.IsRecent;
+    }
+
+    // Payment
+
+    override get payment(): PaymentCode | 'UNKNOWN' | null {
+        const stored = this.Record.payment as string | null;
+        if (!stored) return this.IsPaid ? 'UNKNOWN' : null;
+        return OLD_PAYMENTS[stored] ?? (stored as PaymentCode);
+    }
+
+    override set payment(value: PaymentCode | null) {
+        if (value && !this.IsPaid) {
+            const drawer =
+                (value === 'PAYCASH' && this.place?.OpenOnCash) || (value === 'PAYCARD' && this.place?.OpenOnCard);
+            this.DoPrint(Boolean(drawer), true, true);
+        }
+        if (this.patchValue(this.Record, 'payment', value)) this.FieldChanged('payment');
+        if (value) this.status = value === 'PAYACCOUNT' ? 'PP' : 'PD';
+        else {
+            this.paidby = null;
+            this.given = null;
+            this.paidon = null;
+        }
+    }
+
+    override get account(): TicketData['account'] {
+        return this.GetChild('account') as TicketData['account'];
+    }
+
+    override set account(account: TicketData['account']) {
+        if (this.SetChild('account', account)) this.FieldChanged('account');
+        if (account && this.patchValue(this.Record, 'payment', 'PAYACCOUNT')) this.FieldChanged('payment');
+    }
+
+    // Requests of the table
+
+    get requests(): readonly AskWaiter[] {
+        return this.qrcode?.requests.filter(request => request.ticket === this) ?? [];
+    }
+
+    get request(): AskWaiter | null {
+        return this.requests.find(request => request.IsValid) ?? null;
+    }
+
+    set request(request: AskWaiter | null) {
+        if (request) this.qrcode?.AddRequest(request);
+        else if (this.request) this.request.status = 'DE';
+    }
+
+    private _RemoveRequests(): void {
+        const { request } = this;
+        if (request && PAYMENT_REQUESTS.includes(request.reason)) request.status = 'DE';
+        this.qrcode?.DoRefresh('ASKWAITER');
+    }
+
+    // Invoices
+
+    get invoice(): TicketInvoice | null {
+        return this.invoices.find(invoice => invoice.IsValid) ?? null;
+    }
+
+    set invoice(invoice: TicketInvoice | null) {
+        for (const known of this.invoices) if (known !== invoice) known.status = 'DE';
+        if (invoice) this.AddInvoice(invoice);
+        this.DoRefresh(this.table, true);
+    }
+
+    get IsInvoice(): boolean {
+        return this.invoice !== null;
+    }
+
+    get Client(): Business | null {
+        return this.invoice?.client ?? this.invceac?.account?.client ?? null;
+    }
+
+    /** So large a ticket needs an invoice of its own. */
+    get ToInvoice(): boolean {
+        return !this.IsCancelled && (this.price ?? 0) >= INVOICE_MAX_PRICE;
+    }
+
+    // Printing
+
+    /** With `oncommit` the next commit prints, when the ticket has its number. */
+    DoPrint(drawer = false, isauto = false, oncommit = false): void {
+        if (!oncommit) {
+            this.OnPrint.next({ isauto, drawer });
+            return;
+        }
+        this._print_requested = true;
+        this._dopen_requested ||= drawer;
+        this._onpay_requested ||= isauto;
+    }
+
+    // Amounts and short forms
+
+    get Price(): PriceParts & { Val: number } {
+        return valued(this.price ?? 0);
+    }
+
+    /** Base and tax always add up to the total. */
+    get SplitPrice(): SplitPrice {
+        const total = toCents(this.price ?? 0);
+        const base = toCents(total / (1 + this.taxrate / 100));
+        return { base: valued(base), tax: valued(toCents(total - base)), total: valued(total), rate: this.taxrate };
+    }
+
+    get OrderNo(): string | null {
+        return this.orderno?.replace(/^[^-]*-/, '') || null;
+    }
+
+    get TableNo(): number | null {
+        return this.qrcode ? parseInt(this.qrcode.number ?? '') : null;
+    }
+
+    get BarTicket(): boolean {
+        return this.qrcode === null;
+    }
+
+    /** Who took the order: the staff, or a guest through the table's QR code. */
+    get source(): 'SF' | 'QR' | 'BR' {
+        if (!this.session) return 'BR';
+        return this.session.user ? 'SF' : 'QR';
+    }
+
+    // Lists of what is to be done
+
+    get ProductsToPrepare() {
+        return this.TicketControl.ProductsToPrepare;
+    }
+
+    get ProductsDelivered() {
+        return this.TicketControl.ProductsDelivered;
+    }
+
+    get ProductsToRefund() {
+        return this.TicketControl.ProductsToRefund;
+    }
+
+    get ProductsCancelled() {
+        return this.TicketControl.ProductsCancelled;
+    }
+
+    get OffersToRefund() {
+        return this.TicketControl.OffersToRefund;
+    }
+
+    get OffersToDeliver() {
+        return this.TicketControl.OffersToDeliver;
+    }
+
+    get ExtrasToPrepare() {
+        return this.TicketControl.ExtrasToPrepare;
+    }
+
+    get ExtrasToRefund() {
+        return this.TicketControl.ExtrasToRefund;
+    }
+
+    get ExtrasToDeliver() {
+        return this.TicketControl.ExtrasToDeliver;
     }
 
     get ToPrepare(): boolean {
-        const followed = this.place !== null && !this.place.IsDirect && (!this.place.IsPrepay || this.IsPaid);
-        return this.IsValid && !this.IsReady && followed;
+        return this.TicketControl.ToPrepare;
     }
 
     get ToPayment(): boolean {
-        return this.IsValid && !this.IsPaid;
+        return this.TicketControl.ToPayment;
+    }
+
+    get ToRefund(): string | null {
+        return this.TicketControl.ToRefund;
+    }
+
+    // Rows and refreshes
+
+    /** What was changed here and not sent yet wins over the row, field by field. */
+    protected override get _CanUpdate(): boolean {
+        return true;
+    }
+
+    override OnUpdate(row: Row): boolean {
+        // Only announced yet: its row holds nothing, and must not pass for an answer to what is on its way.
+        if (row.status === 'PA') {
+            console.log('[WARNING] Receiving ticket in pending activation state');
+            return false;
+        }
+        const before = this.IsLoaded ? this.status : null;
+        const changed = super.OnUpdate(row);
+        if (before && before !== 'PD' && this.status === 'PD') this.OnPayment.next();
+        return changed;
+    }
+
+    /** All units that the ticket lists are here with their products: sums made of less would be wrong. */
+    private get _IsComplete(): boolean {
+        const known = (object: { IsLoaded: boolean; ToCommit: boolean }) => object.IsLoaded || object.ToCommit;
+        const listed = [...this.GetChildren('products'), ...this.offers, ...this.extras];
+        return listed.every(known) && (listed.length > 0 || !this.IsLoaded || this.isopen);
+    }
+
+    /** Somebody works on the ticket here. What the server sends has its sums already. */
+    private get _IsWorked(): boolean {
+        if (this.isopen || this.IsChanged) return true;
+        return CHARGED.some(list => this.GetChildren(list).some(child => child.IsChanged));
+    }
+
+    protected override get _IsFollowed(): boolean {
+        return super._IsFollowed || this._IsWorked;
+    }
+
+    override DoRefresh(table: TableName, now = false): void {
+        this.TicketControl.Invalidate();
+        super.DoRefresh(table, now);
+    }
+
+    protected override _EmitRefresh(): void {
+        if (this._IsWorked && this._IsComplete) this._update.OnUpdate();
+        this.TicketControl.OnUpdate();
+        super._EmitRefresh();
     }
 }

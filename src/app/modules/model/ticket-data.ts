@@ -1,0 +1,160 @@
+import { DEFAULT_TAX_RATE } from '@wire/taxes';
+import { toServerTime } from '@wire/time';
+import type { AccountInvoice } from './account-invoice';
+import { DataObject, describe } from './data-object';
+import { hasFlag, withFlag } from './flag-string';
+import type { PayAccount } from './pay-account';
+import type { Payment } from './payment';
+import type { Place } from './place';
+import type { QrCode } from './qr-code';
+import type { Session } from './session';
+import type { TicketChange } from './ticket-change';
+import type { TicketExtra } from './ticket-extra';
+import type { TicketInvoice } from './ticket-invoice';
+import type { TicketOffer } from './ticket-offer';
+import type { TicketProduct } from './ticket-product';
+
+/** Positions in a ticket's flags. */
+export const TicketFlags = {
+    NewTicketPrinted: 0,
+    TicketReadyNotified: 1,
+    TicketReady: 2,
+    TicketToPay: 3,
+    TicketPaid: 4,
+} as const;
+
+const FLAG_COUNT = Object.keys(TicketFlags).length;
+const SERVICES = ['TICKETSII', 'TICKETBAI'] as const;
+
+export interface TicketData {
+    status: string | null;
+    place: Place | null;
+    session: Session | null;
+    /** The session that took the payment. */
+    paidby: Session | null;
+    paidon: Date | null;
+    /** None at the bar. */
+    qrcode: QrCode | null;
+    price: number | null;
+    refund: number;
+    given: number | null;
+    taxrate: number;
+    readonly orderno: string | null;
+    series: string | null;
+    invceno: string | null;
+    comments: string | null;
+    payment: string | null;
+    account: PayAccount | null;
+    /** The summary invoice that settled the ticket. */
+    invceac: AccountInvoice | null;
+    readonly transaction: Payment | null;
+    elapsed: number;
+    tmcommit: Date | null;
+    flags: string | null;
+    readonly client: string | null;
+    readonly products: readonly TicketProduct[];
+    readonly offers: readonly TicketOffer[];
+    readonly extras: readonly TicketExtra[];
+    readonly changes: readonly TicketChange[];
+    readonly invoices: readonly TicketInvoice[];
+}
+
+/** The record of an order and its bill. */
+export class TicketData extends DataObject {
+    static {
+        const missing = { refund: 0, taxrate: DEFAULT_TAX_RATE, elapsed: 0 };
+        describe(this, 'TICKET', { names: { paypal: 'transaction', invoice: 'invoices' }, missing, loose: ['paidby'] });
+    }
+
+    override get updated(): Date | null {
+        return super.updated ?? this.created;
+    }
+
+    override get created(): Date | null {
+        return super.created;
+    }
+
+    /** No time means now. */
+    override set created(value: Date | null) {
+        super.created = value ?? new Date();
+        this.ToUpdate = true;
+    }
+
+    /** The tax services that have the ticket. */
+    get sentto(): readonly string[] {
+        return SERVICES.filter((_, at) => hasFlag(this.Record.sentto as string | null, at));
+    }
+
+    /** The order slip has been printed. */
+    get printed(): boolean {
+        return this._GetFlagValue(TicketFlags.NewTicketPrinted);
+    }
+
+    set printed(value: boolean) {
+        this._SetFlagValue(TicketFlags.NewTicketPrinted, value);
+    }
+
+    /** The guest has been told that the order is ready. */
+    get ready(): boolean {
+        return this._GetFlagValue(TicketFlags.TicketReadyNotified);
+    }
+
+    set ready(value: boolean) {
+        this._SetFlagValue(TicketFlags.TicketReadyNotified, value);
+    }
+
+    _GetFlagValue(position: number): boolean {
+        return hasFlag(this.flags, position);
+    }
+
+    _SetFlagValue(position: number, value: boolean): void {
+        this.flags = withFlag(this.flags, FLAG_COUNT, position, value);
+    }
+
+    override get Change(): Record<string, unknown> {
+        const { taxrate, refund, qrcode, ...change } = super.Change;
+        return {
+            ...change,
+            created: toServerTime(this.created ?? new Date()),
+            qrcode: qrcode ?? 0,
+            refund: refund ?? 0,
+            taxrate: taxrate ?? DEFAULT_TAX_RATE,
+        };
+    }
+
+    AddProduct(product: TicketProduct): void {
+        this.AddChild('products', product);
+    }
+
+    DelProduct(product: TicketProduct): void {
+        this.DelChild('products', product);
+    }
+
+    AddOffer(offer: TicketOffer): void {
+        this.AddChild('offers', offer);
+    }
+
+    DelOffer(offer: TicketOffer): void {
+        this.DelChild('offers', offer);
+    }
+
+    AddExtra(extra: TicketExtra): void {
+        this.AddChild('extras', extra);
+    }
+
+    DelExtra(extra: TicketExtra): void {
+        this.DelChild('extras', extra);
+    }
+
+    AddChange(change: TicketChange): void {
+        this.AddChild('changes', change);
+    }
+
+    DelChange(change: TicketChange): void {
+        this.DelChild('changes', change);
+    }
+
+    AddInvoice(invoice: TicketInvoice): void {
+        this.AddChild('invoices', invoice);
+    }
+}

@@ -1,0 +1,124 @@
+import type { Extra } from './extra';
+import type { Offer } from './offer';
+import { OfferMatcher, PricedItem, priced } from './offer-matcher';
+import { sumCents } from './price-parts';
+import type { Ticket } from './ticket';
+import { TicketExtra } from './ticket-extra';
+import { TicketOffer } from './ticket-offer';
+import type { TicketProduct } from './ticket-product';
+
+interface Choice {
+    readonly offer: Offer;
+    readonly applied: readonly TicketProduct[];
+}
+
+/** Works out the offers and supplements of a ticket, what each of them costs, and the ticket's total. */
+export class TicketUpdate {
+    constructor(private readonly _ticket: Ticket) {}
+
+    OnUpdate(): void {
+        const ticket = this._ticket;
+        if (ticket.place) {
+            if (ticket.isopen) this._ApplyOffers(ticket.place.offers);
+            for (const offer of ticket.offers) {
+                offer.charge = offer.ChargePrice;
+                offer.refund = offer.RefundPrice;
+            }
+            if (ticket.isopen) this._ApplyExtras(ticket.place.extras);
+            for (const extra of ticket.extras) {
+                extra.charge = extra.ChargePrice;
+                extra.refund = extra.RefundPrice;
+            }
+        }
+        this._SumUp();
+    }
+
+    /** Which offers the units make up: again and again the one that saves the customer most. */
+    private _ChooseOffers(offers: readonly Offer[]): Choice[] {
+        const matchers = offers.filter(offer => offer.IsActive).map(offer => new OfferMatcher(offer));
+        const chosen: Choice[] = [];
+        let items: PricedItem<TicketProduct>[] = priced(this._ticket.products.filter(({ status }) => status === 'AC'));
+        for (;;) {
+            let best: (Choice & { savings: number }) | null = null;
+            for (const matcher of matchers) {
+                const match = matcher.Match(items);
+                if (!match || match.savings < 0) continue;
+                const more = match.savings - (best?.savings ?? -1);
+                const dearer = (matcher.offer.price ?? 0) > (best?.offer.price ?? 0);
+                if (more > 0 || (more === 0 && dearer)) best = { offer: matcher.offer, ...match };
+            }
+            if (!best) return chosen;
+            const taken = new Set(best.applied);
+            items = items.filter(({ item }) => !taken.has(item));
+            chosen.push(best);
+        }
+    }
+
+    private _ApplyOffers(offers: readonly Offer[]): void {
+        const ticket = this._ticket;
+        const unused = new Set(ticket.offers.filter(applied => applied.IsValid));
+        const belongs = new Map<TicketProduct, TicketOffer>();
+        for (const { offer, applied } of this._ChooseOffers(offers)) {
+            const holder = this._HolderOf(offer, applied, unused) ?? this._AddOffer(offer);
+            unused.delete(holder);
+            for (const item of applied) belongs.set(item, holder);
+        }
+        for (const item of ticket.products) {
+            // What was given back keeps the charge that it was paid with.
+            if (item.status === 'DE') continue;
+            item.offer = belongs.get(item) ?? null;
+        }
+        for (const applied of unused) applied.status = 'DE';
+        for (const item of ticket.products) if (item.status !== 'DE' && !item.fixed) item.charge = item.ChargePrice;
+    }
+
+    /** The applied offer to use again: the one that holds most of the units already, so that a price set by hand stays. */
+    private _HolderOf(
+        offer: Offer,
+        items: readonly TicketProduct[],
+        unused: Iterable<TicketOffer>,
+    ): TicketOffer | null {
+        const held = (applied: TicketOffer) => items.filter(item => item.offer === applied).length;
+        const same = [...unused].filter(applied => applied.offer === offer);
+        return same.reduce<TicketOffer | null>((best, next) => (best && held(best) >= held(next) ? best : next), null);
+    }
+
+    private _AddOffer(offer: Offer): TicketOffer {
+        const applied = new TicketOffer(null, this._ticket.data);
+        applied.ticket = this._ticket;
+        applied.offer = offer;
+        applied.status = 'AC';
+        this._ticket.AddOffer(applied);
+        return applied;
+    }
+
+    private _ApplyExtras(extras: readonly Extra[]): void {
+        const ticket = this._ticket;
+        const unused = new Set(ticket.extras.filter(applied => applied.IsValid));
+        for (const extra of extras) {
+            if (!extra.IsActive || !extra.ApplyToTicket(ticket)) continue;
+            const known = [...unused].find(applied => applied.extra === extra);
+            if (known) unused.delete(known);
+            else this._AddExtra(extra);
+        }
+        for (const applied of unused) applied.status = 'DE';
+    }
+
+    private _AddExtra(extra: Extra): void {
+        const applied = new TicketExtra(null, this._ticket.data);
+        applied.extra = extra;
+        applied.ticket = this._ticket;
+        applied.status = 'AC';
+        this._ticket.AddExtra(applied);
+    }
+
+    private _SumUp(): void {
+        const ticket = this._ticket;
+        const single = ticket.products.filter(item => !item.offer?.IsValid);
+        const added = [...ticket.offers, ...ticket.extras].filter(applied => applied.IsValid);
+        const sum = (of: 'charge' | 'refund', price: 'ChargePrice' | 'RefundPrice') =>
+            sumCents([sumCents(single, item => item[price]), sumCents(added, applied => applied[of])], part => part);
+        ticket.price = sum('charge', 'ChargePrice');
+        ticket.refund = ticket.IsPaid ? sum('refund', 'RefundPrice') : 0;
+    }
+}
