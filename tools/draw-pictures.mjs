@@ -1,4 +1,4 @@
-// Draws the demo venue's photos from the application's own art into demo/pictures: node tools/draw-pictures.mjs
+// Draws the demo venue's photos and the application's stand-ins for missing ones from its art: node tools/draw-pictures.mjs
 // A picture may be a recoloured copy of another, so that a shelf of drinks does not look like one drink.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -6,6 +6,7 @@ import { chromium } from 'playwright-core';
 
 const ART = 'public/assets/images/art';
 const OUT = 'demo/pictures';
+const STAND_INS = 'public/assets/image';
 
 const wine = (light, dark, top, back) => ({ '#a4243f': light, '#7f1731': dark, '#c2455c': top, '#543238': back });
 const beer = (light, dark, back) => ({ '#f0ac2e': light, '#d98d1d': dark, '#463c28': back });
@@ -67,6 +68,16 @@ const PICTURES = {
     flan: ['product-flan'],
 };
 
+/** Name of the stand-in: [art, width]. Rows and older clients know them by these names. */
+const SHARED = {
+    'user.png': ['person-unknown', 256],
+    'waiter.png': ['person-waiter', 256],
+    'place.png': ['venue-square', 800],
+    'newplace.jpg': ['venue-fresh', 800],
+    'success.png': ['result-success', 320],
+    'failure.png': ['result-failure', 320],
+};
+
 /** The venue's own mark, black on white because receipts carry it. */
 const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 150"><rect width="400" height="150" fill="#fff"/>
 <path d="M40 46h80v12a10 10 0 0 1-20 0 10 10 0 0 1-20 0 10 10 0 0 1-20 0 10 10 0 0 1-20 0z"/><path d="M44 34h72v8H44z"/>
@@ -84,7 +95,7 @@ function recoloured(art, colours = {}) {
 
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
 const page = await browser.newPage();
-async function draw(file, svg, width, type) {
+async function draw(path, svg, width, type) {
     const base64 = await page.evaluate(
         async ({ svg, width, type }) => {
             const image = new Image();
@@ -98,10 +109,14 @@ async function draw(file, svg, width, type) {
         },
         { svg, width, type },
     );
-    writeFileSync(join(OUT, file), Buffer.from(base64, 'base64'));
+    writeFileSync(path, Buffer.from(base64, 'base64'));
 }
 for (const [name, [art, colours]] of Object.entries(PICTURES)) {
-    await draw(`${name}.webp`, recoloured(art, colours), art.startsWith('person') ? 200 : 400, 'image/webp');
+    await draw(join(OUT, `${name}.webp`), recoloured(art, colours), art.startsWith('person') ? 200 : 400, 'image/webp');
 }
-await draw('venue-logo.png', LOGO, 400, 'image/png');
+await draw(join(OUT, 'venue-logo.png'), LOGO, 400, 'image/png');
+for (const [name, [art, width]] of Object.entries(SHARED)) {
+    const type = name.endsWith('.jpg') ? 'image/jpeg' : 'image/png';
+    await draw(join(STAND_INS, name), recoloured(art), width, type);
+}
 await browser.close();
