@@ -51,6 +51,17 @@ export const HOME: Partial<Record<TableName, readonly [string, string?]>> = {
     ACCOUNTINVOICE: ['account'],
 };
 
+/** Where a row belongs: its venue, and its ticket when it is a part of one. */
+export interface Place {
+    venue: number | null;
+    root: number | null;
+}
+
+/** The name of the reference that leads this row towards its venue. */
+export function homeOf(table: TableName, row: Readonly<Record<string, unknown>>): string | undefined {
+    return HOME[table]?.find(by => by && row[by]);
+}
+
 /** The tables whose rows live and move with their ticket. */
 export const TICKET_FAMILY: readonly TableName[] = [
     'TICKETPRODUCT',

@@ -45,13 +45,22 @@ export class Numbers {
     keepDevice(calc: string, uuid: string): void {
         this._store.sql(`INSERT OR IGNORE INTO device VALUES (?, ?)`).run(calc, uuid);
     }
-
-    /** Notes an order that a guest's device has priced by itself. */
-    markGuestOrder(ticket: string): void {
-        this._store.sql(`INSERT OR IGNORE INTO guest_order VALUES (?)`).run(Number(ticket));
-    }
 }
 
 export function written(letter: Letter, number: number): string {
     return letter + String(number).padStart(8, '0').slice(-8);
+}
+
+/** Keeps the highest number and the last tax record of each series, from which devices go on. */
+export function noteNumber(store: Store, venue: number, row: Row): void {
+    const series = row.series as string;
+    if (row.table === 'TICKETCHANGE' && row.reason !== 'C' && row.reason !== 'T') {
+        const sql = `INSERT INTO last_change VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET change = max(change, excluded.change)`;
+        store.sql(sql).run(venue, series, Number(row.objid));
+    }
+    const number = (row.table === 'TICKET' ? row.invceno : row.invoice) as string | null;
+    const [, letter, digits] = /^([TRAF])(\d{1,15})$/.exec(number ?? '') ?? [];
+    if (!letter) return;
+    const sql = `INSERT INTO number VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`;
+    store.sql(sql).run(venue, series, letter, Number(digits));
 }

@@ -46,11 +46,15 @@ export function migrate(db: Database): void {
 }
 
 /** The fields with a column of their own, for searching. Everything else stands only in the row's JSON text. */
-export function columnsOf(table: TableName): string[] {
-    const fields = Object.entries(TABLES[table].fields);
-    const searched = fields.filter(([name, { type }]) => type === 'ref' || type === 'time' || name === 'status');
-    return [...new Set(['created', 'updated', ...searched.map(([name]) => name)])];
-}
+export const columnsOf = (table: TableName): readonly string[] => COLUMNS.get(table)!;
+
+const COLUMNS = new Map(
+    TABLE_NAMES.map(table => {
+        const fields = Object.entries(TABLES[table].fields);
+        const searched = fields.filter(([name, { type }]) => type === 'ref' || type === 'time' || name === 'status');
+        return [table, [...new Set(['created', 'updated', ...searched.map(([name]) => name)])]];
+    }),
+);
 
 /** Searches beyond those for children by their parent. */
 const SEARCHED: Partial<Record<TableName, readonly string[]>> = { TICKET: ['session', 'paidon', 'qrcode, created'] };

@@ -1,22 +1,14 @@
 import { TABLES, type TableName } from '@wire/tables';
-import { fromServerTime, toServerTime } from '@wire/time';
+import { toServerTime } from '@wire/time';
 import SQLite, { type Database, type Statement } from 'better-sqlite3';
 import { randomInt } from 'node:crypto';
-import { HOME, LISTED_BY, LONG_LISTS, TICKET_FAMILY } from './family';
+import { HOME, homeOf, LISTED_BY, LONG_LISTS, TICKET_FAMILY, type Place } from './family';
+import { noteNumber } from './numbers';
+import { grown, type PlantedRow } from './planting';
+import { newRow, renewed, withValues, type Row, type Values } from './row';
 import { columnsOf, migrate } from './schema';
-import { toText } from './values';
 
-/** A row as clients get it: texts, null for none, and lists of ids. */
-export interface Row {
-    readonly table: TableName;
-    readonly objid: string;
-    readonly created: string;
-    readonly updated: string;
-    readonly [field: string]: string | null | string[];
-}
-
-/** New values of a row in any form that a client may write; `toText` brings them into the one form of rows. */
-export type Values = Readonly<Record<string, unknown>>;
+export type { Row, Values } from './row';
 
 export interface Origin {
     /** The client's own identifier: it makes a repeated insert known. */
@@ -31,19 +23,6 @@ export interface Change {
     readonly venues: ReadonlySet<string>;
     readonly shared: boolean;
 }
-
-export interface PlantedRow {
-    readonly table: TableName;
-    readonly objid: string;
-    readonly values: Values;
-}
-
-interface Place {
-    venue: number | null;
-    root: number | null;
-}
-
-const TIME = { type: 'time', origin: 'both' } as const;
 
 type Hidden = Place & { uuid: string | null; maker: number | null; stamp: number };
 
@@ -132,13 +111,15 @@ export class Store {
         return venue ? String(venue) : null;
     }
 
+    /** The ticket that a row is or belongs to, or null. */
+    ticketOf(table: TableName, objid: string): string | null {
+        const root = table === 'TICKET' ? objid : this._hidden(table, objid)?.root;
+        return root ? String(root) : null;
+    }
+
     makerOf(table: TableName, objid: string): string | null {
         const maker = this._hidden(table, objid)?.maker;
         return maker ? String(maker) : null;
-    }
-
-    uuidOf(table: TableName, objid: string): string | null {
-        return this._hidden(table, objid)?.uuid ?? null;
     }
 
     /** Runs all writes of one request in one transaction: afterwards either all of them stand, or none. */
@@ -184,7 +165,7 @@ export class Store {
 
     insert(table: TableName, values: Values, origin: Origin = {}): Row {
         return this.write(() => {
-            const row = this._create(table, origin.objid ?? this.nextId(table), values);
+            const row = newRow(table, origin.objid ?? this.nextId(table), values);
             const hidden = { uuid: origin.uuid ?? null, maker: origin.maker ? Number(origin.maker) : null };
             this._save(row, { ...this._placeOf(table, row), ...hidden, stamp: this._stamp }, true);
             this._link(row, null);
@@ -195,28 +176,8 @@ export class Store {
     /** Inserts many new rows at once; they may name each other in any order. */
     plant(rows: readonly PlantedRow[]): void {
         this.write(() => {
-            const known = new Map<string, Row>();
-            for (const { table, objid, values } of rows) known.set(table + objid, this._create(table, objid, values));
-            const places = new Map<Row, Place>();
-            const placeOf = (row: Row): Place => {
-                const by = homeOf(row.table, row);
-                const above = by && known.get(TABLES[row.table].fields[by].to! + (row[by] as string));
-                let place = places.get(row);
-                if (place) return place;
-                if (!above) place = this._placeOf(row.table, row);
-                else if (above.table === 'TICKET') place = { ...placeOf(above), root: Number(above.objid) };
-                else place = placeOf(above);
-                places.set(row, place);
-                return place;
-            };
-            for (const row of known.values()) {
-                for (const { parent, list, by } of LISTED_BY.get(row.table)!) {
-                    const ids = known.get(parent + (row[by] as string))?.[list];
-                    if (Array.isArray(ids)) ids.push(row.objid);
-                }
-            }
-            for (const row of known.values()) {
-                this._save(row, { ...placeOf(row), uuid: null, maker: null, stamp: this._stamp }, true);
+            for (const [row, place] of grown(rows, row => this._placeOf(row.table, row))) {
+                this._save(row, { ...place, uuid: null, maker: null, stamp: this._stamp }, true);
             }
         });
     }
@@ -225,11 +186,10 @@ export class Store {
         return this.write(() => {
             const before = this.get(table, objid);
             if (!before) throw new Error(`${table} ${objid} does not exist`);
-            const row = { ...before };
-            this._fill(row, values);
+            const row = withValues(before, values);
             const hidden = this._hidden(table, objid)!;
             const moved = { ...hidden, ...this._placeOf(table, row) };
-            this._save(this._renewed(row), { ...moved, stamp: this._stamp }, false);
+            this._save(renewed(row), { ...moved, stamp: this._stamp }, false);
             if (moved.root !== hidden.root) this._moveFamily(table, objid, moved.root);
             this._link(row, before.status === 'PA' && table === 'TICKET' ? null : before);
             return this.get(table, objid)!;
@@ -242,7 +202,7 @@ export class Store {
             const row = this.get(table, objid);
             const hidden = this._hidden(table, objid);
             if (!row || !hidden || hidden.stamp === this._stamp) return;
-            this._save(this._renewed(row), { ...hidden, stamp: this._stamp }, false);
+            this._save(renewed(row), { ...hidden, stamp: this._stamp }, false);
         });
     }
 
@@ -269,38 +229,6 @@ export class Store {
         return statement;
     }
 
-    private _create(table: TableName, objid: string, values: Values): Row {
-        const time = toServerTime(Date.now());
-        const row: Record<string, string | null | string[]> = {
-            table,
-            objid,
-            _actn: 'do_update',
-            created: time,
-            updated: time,
-        };
-        for (const [name, field] of Object.entries(TABLES[table].fields)) {
-            if (name !== 'created' && field.origin !== 'sent') row[name] = toText(field, null);
-        }
-        if (!LONG_LISTS.has(table)) for (const list of Object.keys(TABLES[table].lists)) row[list] = [];
-        this._fill(row, values);
-        return row as Row;
-    }
-
-    private _fill(row: Record<string, string | null | string[]>, values: Values): void {
-        const { fields } = TABLES[row.table as TableName];
-        for (const [name, value] of Object.entries(values)) {
-            if (name === 'created' || name === 'updated') row[name] = toText(TIME, value) ?? row[name];
-            else if (Object.hasOwn(fields, name)) row[name] = toText(fields[name], value);
-            else throw new Error(`${String(row.table)} has no field ${name}`);
-        }
-    }
-
-    private _renewed(row: Row): Row {
-        const last = fromServerTime(row.updated)?.getTime() ?? 0;
-        // Of two rows with the same time a device may keep the older one.
-        return { ...row, updated: toServerTime(Math.max(Date.now(), last + 1000)) };
-    }
-
     private _hidden(table: TableName, objid: string): Hidden | undefined {
         const sql = `SELECT venue, root, maker, uuid, stamp FROM "${table}" WHERE objid = ?`;
         return this.sql(sql).get(Number(objid)) as Hidden | undefined;
@@ -318,38 +246,18 @@ export class Store {
 
     private _save(row: Row, hidden: Hidden, isNew: boolean): void {
         const columns = columnsOf(row.table);
-        const values = columns.map(name => row[name]);
         const all = ['uuid', 'venue', 'root', 'maker', 'stamp', 'json', ...columns].map(name => `"${name}"`);
-        const bound = [
-            hidden.uuid,
-            hidden.venue,
-            hidden.root,
-            hidden.maker,
-            hidden.stamp,
-            JSON.stringify(row),
-            ...values,
-        ];
+        const { uuid, venue, root, maker, stamp } = hidden;
+        const bound = [uuid, venue, root, maker, stamp, JSON.stringify(row), ...columns.map(name => row[name])];
         const sql = isNew
             ? `INSERT INTO "${row.table}" (${all.join()}, objid) VALUES (${all.map(() => '?').join()}, ?)`
             : `UPDATE "${row.table}" SET ${all.map(name => `${name} = ?`).join()} WHERE objid = ?`;
         this.sql(sql).run(...bound, Number(row.objid));
-        if (hidden.venue && row.series) this._noteNumber(hidden.venue, row);
-        if (hidden.venue) this._venues.add(String(hidden.venue));
+        if (venue && row.series) noteNumber(this, venue, row);
+        // Nobody sees a ticket that is only reserved, so nobody is woken for it.
+        if (row.table === 'TICKET' && row.status === 'PA') return;
+        if (venue) this._venues.add(String(venue));
         else this._shared = true;
-    }
-
-    /** Keeps the highest number and the last tax record of each series, from which devices go on. */
-    private _noteNumber(venue: number, row: Row): void {
-        const series = row.series as string;
-        if (row.table === 'TICKETCHANGE' && row.reason !== 'C' && row.reason !== 'T') {
-            const sql = `INSERT INTO last_change VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET change = max(change, excluded.change)`;
-            this.sql(sql).run(venue, series, Number(row.objid));
-        }
-        const number = (row.table === 'TICKET' ? row.invceno : row.invoice) as string | null;
-        const [, letter, digits] = /^([TRAF])(\d{1,15})$/.exec(number ?? '') ?? [];
-        if (!letter) return;
-        const sql = `INSERT INTO number VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`;
-        this.sql(sql).run(venue, series, letter, Number(digits));
     }
 
     /** Brings the lists of the parents up to date. A child joins a device's list only with its parent's row. */
@@ -371,7 +279,7 @@ export class Store {
                 return [name, this.sql(sql).pluck().all(Number(objid)) as string[]];
             });
             const row = { ...this.get(table, objid)!, ...Object.fromEntries(lists) } as Row;
-            this._save(this._renewed(row), { ...this._hidden(table, objid)!, stamp: this._stamp }, false);
+            this._save(renewed(row), { ...this._hidden(table, objid)!, stamp: this._stamp }, false);
         });
     }
 
@@ -380,7 +288,7 @@ export class Store {
         const row = this.get(parent, objid);
         if (!row) return;
         const next = { ...row, [list]: change((row[list] as string[] | undefined) ?? []) };
-        this._save(this._renewed(next), { ...this._hidden(parent, objid)!, stamp: this._stamp }, false);
+        this._save(renewed(next), { ...this._hidden(parent, objid)!, stamp: this._stamp }, false);
     }
 
     private _moveFamily(table: TableName, objid: string, root: number | null): void {
@@ -392,7 +300,5 @@ export class Store {
         }
     }
 }
-
-const homeOf = (table: TableName, row: Row): string | undefined => HOME[table]?.find(by => by && row[by]);
 
 const now = (): number => Math.floor(Date.now() / 1000);

@@ -2,6 +2,7 @@ import type { Relation } from '@wire/records';
 import { TABLES } from '@wire/tables';
 import SQLite from 'better-sqlite3';
 import type { Services } from '../answer';
+import { takeGuestOrders } from '../orders/guest-orders';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
@@ -51,6 +52,7 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
             if (echo.objid) applied.echoes.push({ change, objid: echo.objid, inserted: echo.inserted });
         }
         const changed = applied.echoes.map(({ change, objid }) => ({ table: change.table, objid }));
+        takeGuestOrders(changed, caller, services.store);
         services.books.keep(changed, caller.session);
         applied.after.push(() => services.taxOffice.submitNew(changed));
     });

@@ -20,7 +20,6 @@ export const ticketRules: Rules = {
         let next: Fields = { ...values, ...keptPayer(values, before) };
         if (!isStaff(caller.roleAt(place))) {
             next = { ...next, ...guestNumber(next, before, place, work) };
-            if (before) numbers.markGuestOrder(before.objid);
         }
         if (before && unchanged(before, next)) return next;
         if (!before?.orderno) {
@@ -29,11 +28,6 @@ export const ticketRules: Rules = {
         }
         if (before && appears(before, next)) store.touchFamily(before.objid);
         return { ...next, tmcommit: toServerTime(Date.now()) };
-    },
-    insert(values, uuid, { store, numbers, caller }) {
-        const ticket = store.insert('TICKET', values, { uuid, maker: caller.session });
-        if (!isStaff(caller.roleAt(ticket.place as string))) numbers.markGuestOrder(ticket.objid);
-        return ticket;
     },
 };
 
