@@ -30,15 +30,16 @@ export interface Journey {
     open(path?: string, device?: BrowserContextOptions): Promise<Page>;
 }
 
-/** A server with a fresh data folder and a browser, for all journeys of one file. */
-export function journey(): Journey {
+/** A server with a fresh data folder and a browser, for all journeys of one file; `build` is a folder of `dist`. */
+export function journey(build = 'app'): Journey {
     let server: Server;
     let browser: Browser;
     let dataDir: string;
 
     beforeAll(async () => {
         dataDir = await mkdtemp(join(tmpdir(), 'zentabo-'));
-        const place = { port: 0, host: '127.0.0.1', dataDir, appDir: join(import.meta.dirname, '../../dist/app') };
+        const appDir = join(import.meta.dirname, '../../dist', build);
+        const place = { port: 0, host: '127.0.0.1', dataDir, appDir };
         server = await startServer({ ...place, publicUrl: null, demoPassword: DEMO_PASSWORD, demoVenue: true });
         browser = await chromium.launch({ executablePath: chromiumPath() });
     }, 120_000);

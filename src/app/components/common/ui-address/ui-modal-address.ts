@@ -175,7 +175,7 @@ export class UiModalAddress extends languageSupport implements OnInit {
         const { lat, lng } = found.location;
         const { latitude, longitude } = this._record;
         const moved = !keepPlace && (Number(latitude) !== lat || Number(longitude) !== lng);
-        Object.assign(this._record, addressParts(found));
+        Object.assign(this._record, addressParts(found), { door: this.AddressForm.value.door ?? null });
         if (moved) Object.assign(this._record, { latitude: lat, longitude: lng, timezone: 'UTC' });
         this._WriteForm();
         this._MoveMap();

@@ -109,9 +109,11 @@ export abstract class KbField implements ControlValueAccessor {
         if (!this.readonly && !this.isDisabled) this._Edit(native.value);
         const text = this.text;
         if (native.value === text) return;
-        const caret = native.value.length === text.length ? native.selectionStart : null;
+        // Counted from the end, the caret stays where it was before a refused key.
+        const after = native.value.length - (native.selectionEnd ?? 0);
         native.value = text;
-        if (caret !== null) native.setSelectionRange(caret, caret);
+        const caret = Math.max(0, text.length - after);
+        native.setSelectionRange(caret, caret);
     }
 
     OnFocus(focused: boolean): void {

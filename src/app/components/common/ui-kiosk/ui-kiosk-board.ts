@@ -64,6 +64,9 @@ export class UiKioskBoard extends languageSupport {
         this.Follow(this._kiosk.OnKeyBoardHide, () => this.hide());
         this.Follow(this._lang.OnSetLanguage, () => void this._load());
         void this._load();
+        // A field may have got the focus while the keyboard was on its way.
+        const type = this._kiosk.value === null ? null : document.activeElement?.getAttribute('data-kioskboard-type');
+        this.show((type ?? null) as KioskKeyboard | null);
     }
 
     get keylayout(): readonly KeyRow[] {
