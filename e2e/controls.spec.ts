@@ -206,6 +206,23 @@ it('a file that is no picture changes nothing', async () => {
     expect(await page.getByTestId('cropper-submit').count()).toBe(0);
 });
 
+it('an address is found by its text, without a map, and accepted', async () => {
+    const { page } = await Controls.open(PHONE);
+    const field = page.getByTestId('address-show-option');
+    await field.tap();
+    await page.getByTestId('address-street-text').getByRole('textbox').fill('Calle Ledesma');
+    await page.getByTestId('address-locality-text').getByRole('textbox').fill('Bilbao');
+    await page.getByTestId('address-number-text').getByRole('textbox').fill('5');
+    await page.getByTestId('address-door-text').getByRole('textbox').fill('2º B');
+    expect(await page.getByTestId('address-submit-button').count()).toBe(0);
+    await page.getByTestId('address-validate-button').tap();
+    await page.getByTestId('address-submit-button').tap();
+    await field.getByText('Ledesma').waitFor();
+    const record = JSON.parse(await page.getByTestId('controls-address').innerText());
+    expect(record).toMatchObject({ number: '5', door: '2º B', timezone: 'Europe/Madrid', accuracy: 25 });
+    expect(Math.abs(record.latitude - 43.26)).toBeLessThan(0.1);
+});
+
 it('a costly panel is asked for when it comes into view', async () => {
     const { page } = await Controls.open();
     const seen = page.getByTestId('controls-seen');

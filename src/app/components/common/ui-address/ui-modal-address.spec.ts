@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { geocodeService } from '../../../modules/common/geocode-service';
+import { httpService } from '../../../modules/common/http-service';
 import { GeocodedAddress } from '../../../modules/common/map-requests';
 import { toastService } from '../../../modules/common/toast-service';
 import { AddressValue } from './address-value';
@@ -44,6 +45,7 @@ beforeEach(() => {
     geocode.RequestTimezne.mockReset().mockResolvedValue('Atlantic/Canary');
     TestBed.overrideProvider(geocodeService, { useValue: geocode });
     const toast = { ShowWait() {}, HideWait() {}, ShowAlert: (_colour: string, text: string) => messages.push(text) };
+    TestBed.overrideProvider(httpService, { useValue: { IsOnline: false } });
     TestBed.overrideProvider(toastService, { useValue: toast });
 });
 afterEach(() => vi.useRealTimers());

@@ -5,6 +5,7 @@ import { addIcons } from 'ionicons';
 import { checkmarkOutline, closeOutline, locateOutline } from 'ionicons/icons';
 import { PositionFailure, PositionReport } from '../../../modules/common/device-position';
 import { geocodeService } from '../../../modules/common/geocode-service';
+import { httpService } from '../../../modules/common/http-service';
 import { languageSupport } from '../../../modules/common/language-support';
 import { GeocodedAddress } from '../../../modules/common/map-requests';
 import { toastService } from '../../../modules/common/toast-service';
@@ -47,6 +48,7 @@ export class UiModalAddress extends languageSupport implements OnInit {
     protected readonly _closing = signal(false);
     private readonly _geocode = inject(geocodeService);
     private readonly _toast = inject(toastService);
+    private readonly _http = inject(httpService);
     private _record = newAddress();
     private _zone: Promise<void> = Promise.resolve();
     private _zones = 0;
@@ -164,10 +166,11 @@ export class UiModalAddress extends languageSupport implements OnInit {
         }
     }
 
-    /** No answer is another thing than no such address. */
+    /** No answer is another thing than no such address; what the server refuses is told where it is asked. */
     private _Missing(found: GeocodedAddress | null | false): found is null | false {
         if (found === null) this._toast.ShowAlert('danger', this.tr('@address_zero_results'));
-        if (found === false) this._toast.ShowAlert('danger', this.tr('@service_request_error_4'));
+        if (found === false && !this._http.IsOnline)
+            this._toast.ShowAlert('danger', this.tr('@service_request_error_4'));
         return !found;
     }
 
