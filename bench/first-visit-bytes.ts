@@ -26,16 +26,19 @@ export const firstVisitBytes: Bench = async () => {
         const network = await context.newCDPSession(page);
         await network.send('Network.enable');
         let value = 0;
-        network.on('Network.loadingFinished', ({ encodedDataLength }) => (value += encodedDataLength));
         const bodies: Promise<Buffer>[] = [];
+        network.on('Network.loadingFinished', ({ encodedDataLength }) => (value += encodedDataLength));
         page.on('requestfinished', request => {
             bodies.push(request.response().then(answer => answer?.body() ?? Buffer.alloc(0)));
         });
         await page.goto(server.url);
         await page.locator(ENTRY).waitFor();
         await page.evaluate(() => document.fonts.ready);
-        const floor = (await Promise.all(bodies)).reduce((sum, body) => sum + brotliCompressSync(body).length, 0);
-        return figure('first-visit-bytes', 'B', Math.round(value), floor);
+        // What arrives from now on is no part of the wait.
+        const [transferred, contents] = [value, await Promise.all([...bodies])];
+        page.removeAllListeners('requestfinished');
+        const floor = contents.reduce((sum, body) => sum + brotliCompressSync(body).length, 0);
+        return figure('first-visit-bytes', 'B', Math.round(transferred), floor);
     } finally {
         await browser.close();
         await server.close();
