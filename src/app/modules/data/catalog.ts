@@ -125,7 +125,8 @@ export class Catalog {
         for (const category of entry.categories ?? []) {
             product.AddChild('categories', this._readCategory(product, category, options));
         }
-        for (const select of entry.selects ?? []) product.AddChild('selects', this._readSelect(product, select, options));
+        for (const select of entry.selects ?? [])
+            product.AddChild('selects', this._readSelect(product, select, options));
         product.SetChild('place', place);
         return ready(product);
     }
