@@ -92,7 +92,7 @@ describe('the books', () => {
         });
         await waiter.sync(order);
         const objid = waiter.idOf(order);
-        const paid = { status: 'PD', payment: 'PAYCASH', paidon: time(now() - 2), paidby: session };
+        const paid = { status: 'PD', payment: 'PAYCASH', paidon: time(now() - 3), paidby: session };
         await waiter.sync(update('TICKET', objid, { ...order.entrynfo, ...paid }));
         const read = async () => {
             const { header, reglog } = await owner.device.ask('place/ticketlog.php', {

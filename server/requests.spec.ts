@@ -14,6 +14,12 @@ it.each(['{', '[]', '"{"', '{"username":["a"],"password":{}}', 'null'])(
     },
 );
 
+it('answers a body that is too large with a code', async () => {
+    const body = Buffer.alloc(33 * 1024 * 1024, ' ');
+    const answer = await fetch(`${server.url}zbo-server/login/login.php`, { method: 'POST', body });
+    expect(await answer.json()).toEqual({ errorcode: 5 });
+});
+
 it.each([
     ['?a=1&a=2', { a: '2' }],
     ['?a=null&b=', { b: '' }],

@@ -1,6 +1,8 @@
-import fastify, { type FastifyInstance } from 'fastify';
+import { ErrorCode } from '@wire/errors';
+import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { mkdirSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { Accounts } from './accounts/accounts';
 import { Sessions } from './accounts/sessions';
@@ -62,7 +64,7 @@ export async function startServer(settings: Settings): Promise<Server> {
     if (settings.appDir) await serveApplication(app, settings.appDir);
     await app.listen({ port: settings.port, host: settings.host });
     const { port } = app.server.address() as AddressInfo;
-    site.url = settings.publicUrl ?? `http://${settings.host}:${port}/`;
+    site.url = settings.publicUrl ?? `http://${reachable(settings.host)}:${port}/`;
     const endHousekeeping = keepHouse(sessions);
     return {
         url: site.url,
@@ -77,10 +79,23 @@ export async function startServer(settings: Settings): Promise<Server> {
     };
 }
 
+/** A server that listens everywhere needs an address that a phone can open: it stands in the codes of the tables. */
+function reachable(host: string): string {
+    if (host !== '0.0.0.0' && host !== '::') return host.includes(':') ? `[${host}]` : host;
+    const addresses = Object.values(networkInterfaces()).flatMap(list => list ?? []);
+    return addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address ?? 'localhost';
+}
+
 function serveRequests(app: FastifyInstance, services: Services): void {
     // What a body is, only its own request knows: JSON arrives under any content type.
     app.removeAllContentTypeParsers();
     app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body));
+    // Applications take every other status than 200 for a broken connection.
+    app.setErrorHandler((error: FastifyError, request, reply) => {
+        if (!request.url.startsWith('/zbo-server/')) return reply.send(error);
+        if (!error.statusCode || error.statusCode >= 500) console.error('[SERVER]', error);
+        return reply.code(200).send({ errorcode: ErrorCode.InvalidParameters });
+    });
     for (const [path, entry] of Object.entries(requests)) {
         app.route({
             method: ['GET', 'POST'],

@@ -48,7 +48,7 @@ export class Books {
 
     private _keep(changed: readonly Changed[], session: string | null): void {
         const tickets = new Set(
-            changed.map(({ table, objid }) => this.periods.ticketOf(table, objid)).filter(id => id !== null),
+            changed.map(({ table, objid }) => this._store.ticketOf(table, objid)).filter(id => id !== null),
         );
         const closings = new Map<string, Row>();
         for (const id of tickets)

@@ -1,5 +1,3 @@
-import type { TableName } from '@wire/tables';
-import { TICKET_FAMILY } from './family';
 import type { Row, Store } from './store';
 
 /** A ticket of a till period with what the tax services have said about it. */
@@ -33,14 +31,6 @@ const BAI = `(SELECT min(json ->> '$.valid' IS NOT NULL) FROM TICKETBAI WHERE ro
 /** The spans between till closings, and what they hold. */
 export class Periods {
     constructor(private readonly _store: Store) {}
-
-    /** The ticket that a row belongs to, or null. */
-    ticketOf(table: TableName, objid: string): string | null {
-        if (table === 'TICKET') return objid;
-        if (!TICKET_FAMILY.includes(table)) return null;
-        const root = this._store.sql(`SELECT root FROM "${table}" WHERE objid = ?`).pluck().get(Number(objid));
-        return root ? String(root) : null;
-    }
 
     /** The closings of a venue whose period holds one of these times. */
     closingsOver(place: string, times: readonly string[]): Row[] {
