@@ -135,14 +135,14 @@ export class Catalog {
         const { name = null, type = null, fixed = [0, 0] } = entry;
         const category = new ProductCategory(null, this._data, VOLATILE);
         category.Info = { name, type, sort: 0, fxmin: fixed[0], fxmax: fixed[1] };
-        category.SetChild('product', product);
+        category.product = product;
         for (const option of entry.options ?? []) {
             category.AddChild('options', this._readOption(product, category, option, options));
         }
         for (const reference of entry.depends ?? []) {
             const depend = new ProductDepend(null, this._data, VOLATILE);
-            depend.SetChild('category', category);
-            depend.SetChild('productopt', found(options.get(reference), 'option', reference));
+            depend.category = category;
+            depend.option = found(options.get(reference), 'option', reference);
             category.AddChild('depends', ready(depend));
         }
         return ready(category);
@@ -157,8 +157,9 @@ export class Catalog {
         const option = new ProductOption(null, this._data, VOLATILE);
         option.Info = { name, description, sort: 0, status: 'CT', catalog: true };
         option.Record['ctgref'] = ref;
-        option.SetChild('product', product);
-        option.SetChild('category', category);
+        option.active = false;
+        option.product = product;
+        option.category = category;
         if (ref && !options.has(ref)) options.set(ref, option);
         return ready(option);
     }
@@ -170,8 +171,8 @@ export class Catalog {
         select.SetChild('product', product);
         for (const reference of entry.options ?? []) {
             const option = new SelectOption(null, this._data, VOLATILE);
-            option.SetChild('preselect', select);
-            option.SetChild('prodopt', found(options.get(reference), 'option', reference));
+            option.select = select;
+            option.option = found(options.get(reference), 'option', reference);
             option.Info = { status: 'AC' };
             select.AddChild('options', option);
         }

@@ -49,6 +49,8 @@ export class TestDevice {
                     provide: languageService,
                     useValue: {
                         GetLanguage: () => 'ES',
+                        SetLanguage: () => undefined,
+                        LoadModule: async () => true,
                         tr: (id: string, values: readonly unknown[] = []) => [id, ...values].join(' '),
                     },
                 },

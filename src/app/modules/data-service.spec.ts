@@ -1,0 +1,362 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { dataService } from './data-service';
+import { AskWaiter } from './model/ask-waiter';
+import { Product } from './model/product';
+import type { Place } from './model/place';
+import type { QrCode } from './model/qr-code';
+import { storeService } from './store-service';
+import { RowServer } from './sync/testing/row-server';
+import { TestDevice } from './sync/testing/test-device';
+import { viewService } from './view-service';
+
+const SYNC = 'model/synchronize.php';
+
+let server: RowServer;
+let device: TestDevice;
+let data: dataService;
+let online: boolean;
+
+function start(access: 'LOGIN' | 'GUEST' | 'DEVRY' = 'LOGIN'): dataService {
+    const { injector } = device.Start();
+    data = injector.get(dataService);
+    injector.get(viewService).Access = access;
+    return data;
+}
+
+function restart(): dataService {
+    data.ngOnDestroy();
+    device.Crash();
+    return start();
+}
+
+const until = (check: () => void) => vi.waitFor(check, { timeout: 8000, interval: 10 });
+const get = <T>(table: Parameters<dataService['GetByRef']>[0], objid: string) => data.GetByRef(table, objid) as T;
+const view = () => device.Run.injector.get(viewService).View;
+const loaded = () => until(() => expect(device.Run.sync.LoadStage).toBe(9));
+
+beforeEach(() => {
+    if (!process.env['LOUD'])
+        for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+    online = true;
+    server = new RowServer();
+    device = new TestDevice((input, init) =>
+        online ? server.Transport(input, init) : Promise.reject(new TypeError('offline')),
+    );
+    server.answers.set('login/login.php', ({ body }) =>
+        (body as { password: string }).password === '62a10bc9' ? { errorcode: 0, session: 's1' } : { errorcode: 2 },
+    );
+    server.Put('SESSION', '3', { id: 's1', status: 'AC', user: '7', qrcode: null });
+    server.Put('USER', '7', { firstname: 'Ane', lang: 'es', waiter: ['8'], places: ['1'] });
+    server.Put('STAFF', '8', { status: 'AC', user: '7', place: '1' });
+    server.Put('PLACE', '1', { name: 'La Esquina', user: '7', products: ['5'], tables: ['4'] });
+    server.Put('PRODUCT', '5', { name: 'Caña', status: 'AC', place: '1' });
+    server.Put('QRCODE', '4', { status: 'AC', place: '1' });
+    start();
+});
+
+afterEach(() => {
+    data.ngOnDestroy();
+    device.Crash();
+});
+
+async function enter(): Promise<Place> {
+    await data.DoLogin('ane', 'secret');
+    const place = get<Place>('PLACE', '1');
+    await data.SetPlace(place);
+    await until(() => expect(view()).toBe('PLACE'));
+    await loaded();
+    return place;
+}
+
+function product(place: Place, name: string): Product {
+    const made = new Product(null, data);
+    made.name = name;
+    made.place = place;
+    place.AddChild('products', made);
+    return made;
+}
+
+/** Until then a crash would lose what the device knows of the session. */
+const remembered = () =>
+    until(async () => expect(await device.Run.injector.get(storeService).RecoverToken()).toBeTruthy());
+
+const rows = (table: string) => [...server.rows.values()].filter(row => row.table === table);
+
+describe('a login', () => {
+    it('leads to the user and the venue, and a start of the application finds back to them', async () => {
+        expect(await data.DoLogin('ane', 'wrong', true)).toBe(false);
+        expect(await data.DoLogin('ane', 'secret', true)).toBe(true);
+        expect(data.user?.fullname).toBe('Ane');
+        expect(view()).toBe('USER');
+        await data.SetPlace(get<Place>('PLACE', '1'));
+        await until(() => expect(view()).toBe('PLACE'));
+        await loaded();
+        expect(data.place?.products.map(({ name }) => name)).toEqual(['Caña']);
+
+        online = false;
+        restart();
+        expect(await data.DoStored()).toBe(true);
+        await until(() => expect(data.place?.name).toBe('La Esquina'));
+    });
+
+    it('shows the venues that came to the user since the device was used last', async () => {
+        await data.DoLogin('ane', 'secret', true);
+        await remembered();
+        server.Put('PLACE', '2', { name: 'El Puerto', user: '7' });
+        server.Put('USER', '7', { places: ['1', '2'] });
+        restart();
+        expect(await data.DoStored()).toBe(true);
+        await until(() => expect(data.user?.places.map(({ name }) => name)).toEqual(['La Esquina', 'El Puerto']));
+    });
+
+    it('fails when the session cannot be loaded, and leaves room for the next try', async () => {
+        vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+        try {
+            server.answers.set(SYNC, () => {
+                throw new TypeError('no answer');
+            });
+            const login = data.DoLogin('ane', 'secret').catch(error => error);
+            await until(() => expect(server.CallsTo(SYNC).length).toBeGreaterThan(0));
+            online = false;
+            await until(() => {
+                vi.advanceTimersByTime(10_000);
+                expect(data.session).toBeNull();
+            });
+            expect(await login).toEqual({ status: 0 });
+            online = true;
+            server.answers.delete(SYNC);
+            await until(async () => expect(await data.DoLogin('ane', 'secret')).toBe(true));
+            expect(data.user?.fullname).toBe('Ane');
+        } finally {
+            vi.useRealTimers();
+        }
+    });
+
+    it('of a guest leads to the table', async () => {
+        start('GUEST');
+        server.answers.set('guest/access.php', ({ body }) =>
+            (body as { auth: string }).auth === 'key' ? { errorcode: 0, session: 's2' } : { errorcode: 2 },
+        );
+        server.Put('SESSION', '9', { id: 's2', status: 'AC', user: null, qrcode: '4' });
+        expect(await data.DoAccess('4', 'other')).toBe(false);
+        expect(await data.DoAccess('4', 'key')).toBe(true);
+        expect(data.qrcode?.objid).toBe('4');
+        expect(data.place?.name).toBe('La Esquina');
+        expect(data.serial).toBe('00000000');
+    });
+});
+
+describe('a logout', () => {
+    it('uploads what is pending and ends the session on the server', async () => {
+        const place = await enter();
+        const { released } = watchRelease();
+        await product(place, 'Gilda').DoCommit();
+        expect(await data.DoLogout()).toBe(true);
+        expect(rows('PRODUCT')).toHaveLength(2);
+        expect(server.CallsTo('login/logout.php').map(({ query }) => query.get('session'))).toEqual(['s1']);
+        expect(released()).toBe(true);
+        expect(data.user).toBeNull();
+    });
+
+    it('works without a network: nobody is logged in at the next start, and the server hears of it later', async () => {
+        await data.DoLogin('ane', 'secret', true);
+        const { released } = watchRelease();
+        online = false;
+        expect(await data.DoLogout()).toBe(true);
+        expect(released()).toBe(true);
+        online = true;
+        restart();
+        expect(await data.DoStored()).toBe(false);
+        await until(() => expect(server.CallsTo('login/logout.php')).toHaveLength(1));
+        expect(server.CallsTo('login/logout.php')[0].query.get('session')).toBe('s1');
+    });
+
+    function watchRelease() {
+        let released = false;
+        device.Run.sync.OnReleased.subscribe(() => (released = true));
+        return { released: () => released };
+    }
+});
+
+describe('a commit', () => {
+    it('that is refused leaves the changes with their objects, and says so', async () => {
+        const place = await enter();
+        const parent = product(place, 'Group');
+        const child = product(place, 'Gilda');
+        child.parent = parent;
+        expect(await child.DoCommit()).toBe(false);
+        expect(child.ToInsert).toBe(true);
+        await parent.DoCommit();
+        expect(await child.DoCommit(true)).toBe(true);
+        await until(() => expect(child.objid).toBeTruthy());
+        expect(rows('PRODUCT')).toHaveLength(3);
+    });
+
+    it('is not overtaken by an earlier one of the same object that takes longer', async () => {
+        const place = await enter();
+        const made = product(place, 'Gilda');
+        let read!: (content: string) => void;
+        vi.spyOn(data, 'ReadPicture').mockReturnValueOnce(new Promise(resolve => (read = resolve)));
+        made.photo = 'blob:picture';
+        const first = made.DoCommit();
+        const other = get<Product>('PRODUCT', '5');
+        other.parent = made;
+        const second = other.DoCommit();
+        read('cGljdHVyZQ==');
+        expect(await Promise.all([first, second])).toEqual([true, true]);
+    });
+
+    it('is shown again after a crash, with all that it hangs on', async () => {
+        await enter();
+        online = false;
+        const table = get<QrCode>('QRCODE', '4');
+        const request = new AskWaiter(null, data);
+        request.qrcode = table;
+        request.status = 'AC';
+        request.reason = 'PAYCASH';
+        request.amount = 12.5;
+        table.AddChild('requests', request);
+        await request.DoCommit();
+
+        restart();
+        await data.DoToken(data._Token('s1', await device.Run.sync.GetDeviceId()));
+        await until(() => expect(get<QrCode>('QRCODE', '4')?.requests).toHaveLength(1));
+        const [shown] = get<QrCode>('QRCODE', '4').requests;
+        expect(shown).toMatchObject({ reason: 'PAYCASH', amount: 12.5, status: 'AC', IsRecent: true });
+        expect(shown.qrcode?.objid).toBe('4');
+
+        online = true;
+        await until(() => expect(shown.objid).toBeTruthy());
+        expect(get<QrCode>('QRCODE', '4').requests).toEqual([shown]);
+        expect(rows('ASKWAITER')).toHaveLength(1);
+    });
+});
+
+describe('a transaction', () => {
+    it('sends its objects and everything committed meanwhile in one piece', async () => {
+        const place = await enter();
+        const handed: number[] = [];
+        const commit = device.Run.sync.CommitChanges.bind(device.Run.sync);
+        device.Run.sync.CommitChanges = (changes, force) => (handed.push(changes.length), commit(changes, force));
+        const transaction = await data.BeginTransaction();
+        const [group, item, other] = ['Group', 'Gilda', 'Other'].map(name => product(place, name));
+        item.parent = group;
+        await other.DoCommit();
+        transaction.SendCommit(item);
+        transaction.SendCommit(group);
+        transaction.ForceCommit(item);
+        expect(await transaction.Flush(true)).toBe(true);
+        expect(handed).toEqual([3]);
+        expect(rows('PRODUCT')).toHaveLength(4);
+        expect(item.parent).toBe(group);
+    });
+
+    it('is held by one caller at a time, in the order in which they asked', async () => {
+        const order: string[] = [];
+        const first = await data.BeginTransaction();
+        const others = ['second', 'third'].map(name =>
+            data.InTransaction(async () => {
+                order.push(name);
+                await first.Flush();
+                order.push(`${name} ends`);
+            }),
+        );
+        expect(order).toEqual([]);
+        expect(await first.Flush()).toBe(true);
+        await Promise.all(others);
+        expect(order).toEqual(['second', 'second ends', 'third', 'third ends']);
+    });
+
+    it('closes when the work in it fails, without committing half of it', async () => {
+        const place = await enter();
+        const made = product(place, 'Gilda');
+        const failed = data.InTransaction(transaction => {
+            transaction.SendCommit(made);
+            throw new Error('no');
+        });
+        await expect(failed).rejects.toThrow('no');
+        expect(made.ToInsert).toBe(true);
+        expect(await data.InTransaction(() => undefined)).toBe(true);
+    });
+});
+
+describe('numbers', () => {
+    it('count on from what the server has seen and given, never twice', async () => {
+        server.answers.set('device/getticket.php', () => ({ errorcode: 0, last: { T: 41, last: null } }));
+        const place = await enter();
+        expect(await data.NextInvoice('T')).toBe('T00000042');
+        expect(await data.NextInvoice('F')).toBe('F00000001');
+        const ticket = { objid: '90', orderno: '20270101-1', series: `S${data.serial}`, invceno: 'T00000050' };
+        server.answers.set('device/newticket.php', () => ({ errorcode: 0, ticket }));
+        expect(await data.CreateTicket({ place, invoice: null })).toEqual(ticket);
+        expect(await data.NextInvoice('T')).toBe('T00000051');
+        const query = server.CallsTo('device/newticket.php')[0].query;
+        expect([query.get('place'), query.get('invoice'), query.get('serial')]).toEqual(['1', '0', data.serial]);
+    });
+
+    it('chain each invoice to the one before, except cancellations', async () => {
+        await enter();
+        const change = { series: 'S1', invoice: 'T00000001', ticketbai: { sign: 'abc' } };
+        const created = new Date(2024, 2, 5, 0, 30);
+        data.SetLastInvoice({ ...change, reason: 'F', created });
+        data.SetLastInvoice({ ...change, reason: 'C', created, invoice: 'R00000001' });
+        const last = { created: '05-03-2024', series: 'S1', invoice: 'T00000001', tbai: 'abc' };
+        expect(await data.GetLastInvoice()).toEqual(last);
+    });
+
+    it('are refused before the server knows the venue', async () => {
+        await data.DoLogin('ane', 'secret');
+        const { Place: New } = await import('./model/place');
+        await data.SetPlace(new New(null, data));
+        expect(await data.NextInvoice('T')).toBeNull();
+    });
+});
+
+describe('the shared catalogue', () => {
+    const entries = [
+        { ref: 'drinks', name: 'Drinks', isgroup: true },
+        {
+            ref: 'beer',
+            name: 'Beer',
+            parent: 'drinks',
+            photo: 'beer.png',
+            categories: [
+                { name: 'Size', fixed: [1, 1], options: [{ ref: 'small', name: 'Small' }, { ref: 'big' }] },
+                { name: 'Extra', options: [{ ref: 'lemon' }], depends: ['big', 'unknown'] },
+            ],
+            selects: [{ name: 'Cold', options: ['small'] }],
+        },
+        { ref: 'gone', name: 'Gone' },
+    ];
+
+    it('joins the venue, beside what the venue has made its own', async () => {
+        server.answers.set('catalog/catalog.php', () => entries);
+        server.Put('PRODUCT', '6', { name: 'Birra', status: 'AC', place: '1', ctgref: '1_beer' });
+        server.Put('PRODUCT', '7', { name: 'Old', status: 'DE', place: '1', ctgref: '1_gone' });
+        server.Put('PLACE', '1', { products: ['5', '6', '7'] });
+        const place = await enter();
+        expect(await data.catalog.DoLoad(place)).toBe(true);
+        const listed = place.products.filter(({ IsCatalog }) => IsCatalog).map(({ name }) => name);
+        expect(listed).toEqual(['Drinks', 'Gone']);
+
+        const beer = get<Product>('PRODUCT', '6').Catalog!;
+        expect(beer.photo).toMatch(/catalog\/image\/beer.png$/);
+        expect(beer.parent?.name).toBe('Drinks');
+        const [size, extra] = beer.categories;
+        expect([size.fxmin, size.fxmax, extra.fxmin]).toEqual([1, 1, 0]);
+        expect(extra.depends.map(({ option }) => option)).toEqual([size.options[1], null]);
+        await place.DoCommit(true);
+        expect(rows('PRODUCT')).toHaveLength(3);
+    });
+
+    it('gives an item to the venue with its first change, and keeps the item as it was', async () => {
+        server.answers.set('catalog/catalog.php', () => entries);
+        const place = await enter();
+        await data.catalog.DoLoad(place);
+        const beer = place.products.find(({ name }) => name === 'Beer')!;
+        beer.name = 'Zurito';
+        expect(beer.IsCatalog).toBe(false);
+        expect(beer.Catalog?.name).toBe('Beer');
+        expect(beer.ToInsert).toBe(true);
+    });
+});
