@@ -266,10 +266,10 @@ export const TABLES: Readonly<Record<TableName, TableInfo>> = {
         { serverOnly: true },
     ),
     CASHCHANGE: table({
-        session: ref('SESSION'), place: ref('PLACE'), device: int, audit: ref('AUDIT'), concept: text, amount: dec,
+        created: time, session: ref('SESSION'), place: ref('PLACE'), device: int, audit: ref('AUDIT'), concept: text, amount: dec,
     }),
     AUDIT: table(
-        { place: ref('PLACE'), session: ref('SESSION'), cash: dec },
+        { created: time, place: ref('PLACE'), session: ref('SESSION'), cash: dec },
         { cashchange: list('CASHCHANGE', 'audit'), auditinfo: list('AUDITINFO', 'audit') },
     ),
     AUDITINFO: table({

@@ -20,8 +20,17 @@ export class BusinessData extends DataObject {
     }
 }
 
+/** A customer to whom the venue writes invoices. */
 export class Business extends BusinessData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('INVOICEBUSINESS', objid, data, options);
+    }
+
+    get IsValid(): boolean {
+        return this.status === 'AC';
+    }
+
+    get IsPayAccount(): boolean {
+        return this.place?.payaccounts.some(account => account.IsValid && account.client === this) ?? false;
     }
 }

@@ -1,5 +1,5 @@
 import type { ChangeRecord } from '@wire/records';
-import { fromServerTime } from '@wire/time';
+import { fromServerTime, toServerTime } from '@wire/time';
 import { TABLES, type TableName } from '@wire/tables';
 import { Observable, Subject, Subscription, firstValueFrom, take } from 'rxjs';
 import type { BaseObject, Dependency } from './base-object';
@@ -231,6 +231,8 @@ export abstract class DataObject extends RelatedObject {
 
     get Change(): Values {
         const change: Values = {};
+        // Where the time counts, it is that of this device: a till closed offline was closed then.
+        if ('created' in TABLES[this.table].fields) change.created = toServerTime(this.created ?? new Date());
         for (const { name, wire, sent, Write } of this._schema.plain)
             if (sent) change[wire] = Write(this.Record[name], this.data);
         for (const { name, wire, sent } of this._schema.references) {

@@ -1,4 +1,5 @@
 import type { AccountInvoice } from './account-invoice';
+import type { BaseObject } from './base-object';
 import type { Business } from './business';
 import { DataObject, describe } from './data-object';
 import type { Place } from './place';
@@ -6,22 +7,45 @@ import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface PayAccountData {
     place: Place | null;
+    /** "BL" is blocked: it can be settled, but not charged. */
     status: string | null;
     name: string | null;
     isbusiness: boolean;
+    /** None for a person's account. */
     client: Business | null;
-    readonly invoice: readonly AccountInvoice[];
+    readonly invoices: readonly AccountInvoice[];
 }
 
 export class PayAccountData extends DataObject {
     static {
-        describe(this, 'PAYACCOUNT', { set: ['isbusiness'] });
+        describe(this, 'PAYACCOUNT', { names: { invoice: 'invoices' }, set: ['isbusiness'] });
+    }
+
+    AddInvoice(invoice: AccountInvoice): void {
+        this.AddChild('invoices', invoice);
     }
 }
 
+/** Lets a customer of the venue pay later. */
 export class PayAccount extends PayAccountData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PAYACCOUNT', objid, data, options);
+    }
+
+    override get Children(): readonly BaseObject[] {
+        return this.client ? [...this.invoices, this.client] : this.invoices;
+    }
+
+    get business(): string | null {
+        return this.client?.name ?? null;
+    }
+
+    get taxid(): string | null {
+        return this.client?.taxid ?? null;
+    }
+
+    get address(): string | null {
+        return this.client?.address ?? null;
     }
 
     get IsValid(): boolean {

@@ -55,6 +55,8 @@ export interface ModelSurroundings {
 
     /** This device's identifier. */
     readonly device: string;
+    /** This device's serial in the venue, which its invoice series is made of. */
+    readonly serial: string;
     readonly session: Session | null;
     /** The venue that this device works in. */
     readonly place: Place | null;
@@ -72,6 +74,8 @@ export interface ModelSurroundings {
      */
     CommitChanges(force?: boolean): Promise<boolean>;
     FetchByObjid(table: TableName, objid: string): Promise<{ errorcode: number; info?: Row }>;
+    /** The next number of a series, "T", "F", "R" or "A" and 8 digits; null when there was none to be had. */
+    NextInvoice(letter: 'T' | 'F' | 'R' | 'A'): Promise<string | null>;
     /** Asks the server; `params` follow the common ones. Rejects on an HTTP failure. */
     DoRequest(
         path: string,

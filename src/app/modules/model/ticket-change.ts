@@ -16,13 +16,21 @@ export interface TicketChangeData {
     rate: number | null;
     taxes: number | null;
     client: Business | null;
-    readonly ticketbai: readonly TicketBAI[];
-    readonly ticketsii: readonly TicketSII[];
 }
 
 export class TicketChangeData extends DataObject {
     static {
-        describe(this, 'TICKETCHANGE');
+        describe(this, 'TICKETCHANGE', { names: { ticketbai: 'ticketbais', ticketsii: 'ticketsiis' } });
+    }
+
+    /** The signed document of the record. */
+    get ticketbai(): TicketBAI | null {
+        return (this.GetChildren('ticketbais')[0] as TicketBAI | undefined) ?? null;
+    }
+
+    /** What became of the record at the tax office. */
+    get ticketsii(): TicketSII | null {
+        return (this.GetChildren('ticketsiis')[0] as TicketSII | undefined) ?? null;
     }
 }
 

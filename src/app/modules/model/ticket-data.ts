@@ -1,5 +1,4 @@
 import { DEFAULT_TAX_RATE } from '@wire/taxes';
-import { toServerTime } from '@wire/time';
 import type { AccountInvoice } from './account-invoice';
 import { DataObject, describe } from './data-object';
 import { hasFlag, withFlag } from './flag-string';
@@ -115,7 +114,6 @@ export class TicketData extends DataObject {
         const { taxrate, refund, qrcode, ...change } = super.Change;
         return {
             ...change,
-            created: toServerTime(this.created ?? new Date()),
             qrcode: qrcode ?? 0,
             refund: refund ?? 0,
             taxrate: taxrate ?? DEFAULT_TAX_RATE,

@@ -19,4 +19,9 @@ export class TicketSII extends TicketSIIData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKETSII', objid, data, options);
     }
+
+    /** The tax office has accepted it. */
+    get IsValid(): boolean {
+        return this.valid !== null;
+    }
 }

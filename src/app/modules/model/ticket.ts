@@ -10,10 +10,13 @@ import type { Product } from './product';
 import type { ProductOption } from './product-option';
 import type { Session } from './session';
 import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
+import { timeOf } from './cart-products';
+import type { TicketChange } from './ticket-change';
 import { TicketControl } from './ticket-control';
 import { TicketData, TicketFlags } from './ticket-data';
 import type { TicketInvoice } from './ticket-invoice';
 import { TicketProduct } from './ticket-product';
+import type { TicketSII } from './ticket-sii';
 import { TicketUpdate } from './ticket-update';
 
 export { TicketData, TicketFlags } from './ticket-data';
@@ -354,6 +357,16 @@ export class Ticket extends TicketData {
     /** So large a ticket needs an invoice of its own. */
     get ToInvoice(): boolean {
         return !this.IsCancelled && (this.price ?? 0) >= INVOICE_MAX_PRICE;
+    }
+
+    /** What became of the ticket at the tax office: the state of its newest record that was reported. */
+    get ticketsii(): TicketSII | null {
+        const reported = this.changes.filter(change => change.ticketsii);
+        const newest = reported.reduce<TicketChange | null>(
+            (one, other) => (one && timeOf(one) >= timeOf(other) ? one : other),
+            null,
+        );
+        return newest?.ticketsii ?? null;
     }
 
     // Printing

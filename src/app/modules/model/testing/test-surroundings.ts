@@ -16,6 +16,7 @@ export class TestSurroundings implements ModelSurroundings {
     readonly baseURL = 'http://localhost/zbo-server/';
     readonly Clock = { Enable: true, OnRefreshTick: new Subject<void>() };
     readonly device = 'test-device';
+    readonly serial = 'ABC123';
     readonly preferences = null;
     session: Session | null = null;
     place: Place | null = null;
@@ -51,6 +52,12 @@ export class TestSurroundings implements ModelSurroundings {
 
     async FetchByObjid(): Promise<{ errorcode: number; info?: Row }> {
         return { errorcode: 3 };
+    }
+
+    private _numbers = 0;
+
+    async NextInvoice(letter: string): Promise<string | null> {
+        return letter + String(++this._numbers).padStart(8, '0');
     }
 
     async DoRequest(): Promise<{ errorcode: number }> {
