@@ -1,7 +1,10 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Title } from '@angular/platform-browser';
 import { IonContent } from '@ionic/angular/ion-content';
 import { UiEntryFrame } from '../../components/common/ui-entry-frame/ui-entry-frame';
 import { languageSupport } from '../../modules/common/language-support';
+import { updateService } from '../../modules/update-service';
+import { viewService } from '../../modules/view-service';
 
 /** The guest entry behind the QR code of a table. */
 @Component({
@@ -10,4 +13,14 @@ import { languageSupport } from '../../modules/common/language-support';
     templateUrl: './access-page.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class AccessPage extends languageSupport {}
+export class AccessPage extends languageSupport {
+    protected readonly view = inject(viewService);
+    private readonly _update = inject(updateService);
+
+    constructor() {
+        super();
+        inject(Title).setTitle('Zentabo');
+        this.view.Access = 'GUEST';
+        void this._update.CheckForUpdates();
+    }
+}

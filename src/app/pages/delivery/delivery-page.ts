@@ -1,7 +1,9 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Title } from '@angular/platform-browser';
 import { IonContent } from '@ionic/angular/ion-content';
 import { UiEntryFrame } from '../../components/common/ui-entry-frame/ui-entry-frame';
 import { languageSupport } from '../../modules/common/language-support';
+import { viewService } from '../../modules/view-service';
 
 /** The entry for orders to be delivered or picked up. */
 @Component({
@@ -10,4 +12,12 @@ import { languageSupport } from '../../modules/common/language-support';
     templateUrl: './delivery-page.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class DeliveryPage extends languageSupport {}
+export class DeliveryPage extends languageSupport {
+    protected readonly view = inject(viewService);
+
+    constructor() {
+        super();
+        inject(Title).setTitle('Zentabo');
+        this.view.Access = 'DEVRY';
+    }
+}
