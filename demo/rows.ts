@@ -34,6 +34,8 @@ function toStored(value: Value, { type }: FieldInfo): string | number | null {
 export class DemoRows {
     readonly tables = Object.fromEntries(TABLE_NAMES.map(name => [name, []])) as unknown as DemoTables;
 
+    private _last = { at: 0, text: toServerTime(0) };
+
     /** Adds a row made at the given time, and answers its id. */
     add(table: TableName, at: number, values: Record<string, Value>, updated = at): number {
         const { fields } = TABLES[table];
@@ -41,12 +43,18 @@ export class DemoRows {
             if (!Object.hasOwn(fields, name)) throw new Error(`${table} has no field ${name}`);
         }
         const id = this.tables[table].length + 1;
-        const row: DemoRow = { objid: id, created: toServerTime(at), updated: toServerTime(updated) };
-        for (const [name, field] of Object.entries(fields)) {
-            if (field.origin !== 'sent' && name !== 'created') row[name] = toStored(values[name], field);
+        const row: DemoRow = { objid: id, created: this._written(at), updated: this._written(updated) };
+        for (const name in fields) {
+            if (fields[name].origin !== 'sent' && name !== 'created') row[name] = toStored(values[name], fields[name]);
         }
         this.tables[table].push(row);
         return id;
+    }
+
+    /** Rows come in families of the same time. */
+    private _written(at: number): string {
+        if (at !== this._last.at) this._last = { at, text: toServerTime(at) };
+        return this._last.text;
     }
 
     row(table: TableName, id: number): DemoRow {

@@ -4,6 +4,7 @@ import { demoVenue } from '../demo/demo-venue';
 import { hashCode, passwordCode, randomPassword } from './accounts/passwords';
 import type { Services } from './answer';
 import type { DataFolder } from './folder';
+import { readSandbox } from './sandbox';
 import { plant } from './store/seed';
 
 /** Fills an empty data folder, so that the first person who opens the application finds a venue at work. */
@@ -15,6 +16,8 @@ export async function fillWithDemo({ store, site, sessions, books }: Services): 
     const password = site.settings.demoPassword ?? randomPassword();
     const stored = await hashCode(passwordCode(password));
     copyPictures(site.folder);
+    // Made now, so that a person finds it.
+    readSandbox(site.folder);
     const emails = store.write(() => {
         const idOf = plant(store, tables);
         for (const { objid, email } of tables.USER) sessions.logins.addAccount(idOf('USER', objid), email as string);

@@ -92,7 +92,7 @@ describe('the books', () => {
         });
         await waiter.sync(order);
         const objid = waiter.idOf(order);
-        const paid = { status: 'PD', payment: 'PAYCASH', paidon: time(now() - 3), paidby: session };
+        const paid = { status: 'PD', payment: 'PAYCASH', paidon: time(now() - 5), paidby: session };
         await waiter.sync(update('TICKET', objid, { ...order.entrynfo, ...paid }));
         const read = async () => {
             const { header, reglog } = await owner.device.ask('place/ticketlog.php', {
@@ -121,8 +121,6 @@ describe('the books', () => {
         const { waiter, place } = bar;
         const audit = insert('AUDIT', { place, session: null, cash: 0 });
         const info = insert('AUDITINFO', { audit: null }, { audit: audit.relation });
-        // A closing holds what was paid before its second.
-        await new Promise(resolve => setTimeout(resolve, 1100));
         await waiter.sync(audit, info);
         const counted = () => waiter.rows.get(`AUDITINFO${waiter.idOf(info)}`)!;
         const before = Number(counted().cash);
