@@ -108,9 +108,9 @@ it('opens a stored login again after a reload, but not after a logout', async ()
 
 it('stops who tries many passwords, and still lets others in', async () => {
     const device = server.device();
-    for (let count = 0; count < 20; count++) await device.login('late@zentabo.example', `guess ${count}`);
-    const start = Date.now();
-    expect((await device.login('late@zentabo.example', 'guess')).errorcode).toBe(2);
-    expect(Date.now() - start).toBeLessThan(30);
+    const username = 'target@zentabo.example';
+    await device.ask('login/register.php', {}, { username, password: passwordCode('right') });
+    for (let count = 0; count < 20; count++) await device.login(username, `guess ${count}`);
+    expect((await device.login(username, 'right')).errorcode).toBe(2);
     expect((await device.login('waiter@zentabo.example')).errorcode).toBe(0);
 }, 30_000);

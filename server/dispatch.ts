@@ -2,6 +2,7 @@ import { ErrorCode } from '@wire/errors';
 import SQLite from 'better-sqlite3';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { Raw, Refusal, type Answer, type Call, type Request, type Services } from './answer';
+import { packed } from './compression';
 import { readQuery } from './query';
 import { isStaff } from './rights/caller';
 
@@ -16,7 +17,8 @@ export async function answer(
     try {
         const result = await run(entry, callOf(request, services));
         if (!(result instanceof Raw)) return await reply.send({ errorcode: ErrorCode.Success, ...result });
-        return await reply.code(result.status).headers(result.headers).type(result.type).send(result.data);
+        const data = typeof result.data === 'string' ? await packed(result.data, request, reply) : result.data;
+        return await reply.code(result.status).headers(result.headers).type(result.type).send(data);
     } catch (error) {
         if (error instanceof Refusal) return reply.send({ errorcode: error.errorcode });
         // The address stays out of the log: its parameters hold session ids and password codes.

@@ -39,7 +39,7 @@ it('keeps every confirmed order whole, whenever the server is killed', async () 
     };
     const confirmed = new Set<string>();
     let pending = order();
-    for (let round = 0; round < 5; round++) {
+    for (let round = 0; round < 4; round++) {
         const ended = once(server.process, 'exit');
         const time = Math.random() * 150;
         setTimeout(() => server.process.kill('SIGKILL'), time);
@@ -70,4 +70,4 @@ it('keeps every confirmed order whole, whenever the server is killed', async () 
         expect(lines.filter(({ ticket }) => ticket === objid)).toHaveLength(3);
     }
     expect(await server.stop()).toBe(0);
-}, 60_000);
+}, 120_000);

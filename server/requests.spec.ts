@@ -1,7 +1,8 @@
+import { networkInterfaces } from 'node:os';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { readQuery } from './query';
 import { serve, type TestServer } from './testing/serve';
-import { insert, openVenue } from './testing/venue';
+import { follow, insert, openVenue } from './testing/venue';
 
 let server: TestServer;
 beforeAll(async () => void (server = await serve()));
@@ -83,6 +84,35 @@ it('serves uploads by what they are, and nothing from outside their folder', asy
         expect((await get(`upload/${path}`)).status).toBe(404);
     const code = await get(`qrcode/qr_${tables[0].objid}_code.png`);
     expect(code.headers.get('content-type')).toBe('image/png');
+});
+
+it('finds uploaded files again when its address has changed', async () => {
+    const { owner, place } = await openVenue(server);
+    const menu = Buffer.from('%PDF-1.4 menu');
+    const link = insert('PLACELINK', { place, link: 'pdfmenu', url: null, b64: menu.toString('base64') });
+    await owner.sync(link);
+    await server.restart();
+    await owner.catchUp();
+    const { url } = owner.rows.get(`PLACELINK${owner.idOf(link)}`)!;
+    const answer = await fetch(url as string);
+    expect([answer.headers.get('content-type'), await answer.text()]).toEqual(['application/pdf', menu.toString()]);
+});
+
+const outside = Object.values(networkInterfaces()).flatMap(list => list ?? []);
+const address = outside.find(({ family, internal }) => family === 'IPv4' && !internal)?.address;
+
+it.skipIf(!address)('packs what it sends through the network, and names an address that phones can open', async () => {
+    const open = await serve({ host: '0.0.0.0', demoVenue: true });
+    try {
+        expect(new URL(open.url).hostname).toBe(address);
+        const owner = await follow(open, 'owner@zentabo.example');
+        const [{ objid: place }] = owner.all('PLACE');
+        const answer = await owner.device.fetch('model/synchronize.php', { timestamp: 0, place }, []);
+        expect(answer.headers.get('content-encoding')).toBe('gzip');
+        expect((await answer.json()).updates.length).toBeGreaterThan(100);
+    } finally {
+        await open.close();
+    }
 });
 
 it('runs one maintenance job at a time for an administrator, and tells how far it is', async () => {

@@ -65,6 +65,7 @@ export async function startServer(settings: Settings): Promise<Server> {
     await app.listen({ port: settings.port, host: settings.host });
     const { port } = app.server.address() as AddressInfo;
     site.url = settings.publicUrl ?? `http://${reachable(settings.host)}:${port}/`;
+    store.moveTo(site.root);
     const endHousekeeping = keepHouse(sessions);
     return {
         url: site.url,

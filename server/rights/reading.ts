@@ -52,6 +52,14 @@ export function marksReader(caller: Caller, place: string): Reader | null {
     };
 }
 
+/** A row that the caller has made. Its device waits for it, also when it belongs to nothing that is followed yet. */
+export function ownRow(caller: Caller, table: TableName, objid: string, store: Store): Row | null {
+    const maker = store.makerOf(table, objid);
+    const isOwn =
+        maker === caller.session || (caller.user !== null && store.get('SESSION', maker)?.user === caller.user);
+    return isOwn ? store.get(table, objid) : null;
+}
+
 /** Takes out of a row what its reader may not have. */
 export function masked(reader: Reader, row: Row): Row {
     if (reader.scope !== VISITOR_SCOPE && reader.scope !== ARRIVAL_SCOPE) return row;

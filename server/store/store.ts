@@ -56,6 +56,19 @@ export class Store {
         return this.sql(`SELECT value FROM meta WHERE name = 'founded'`).pluck().get() as string;
     }
 
+    /** Uploaded files are named by their whole address, which changes with that of the server. */
+    moveTo(root: string): void {
+        const known = this.sql(`SELECT value FROM meta WHERE name = 'root'`).pluck().get() as string | undefined;
+        if (known === root) return;
+        this.write(() => {
+            for (const { objid, url } of known ? this.find('PLACELINK', {}) : []) {
+                const isStored = typeof url === 'string' && url.startsWith(`${known}upload/`);
+                if (isStored) this.update('PLACELINK', objid, { url: root + url.slice(known!.length) });
+            }
+            this.sql(`INSERT OR REPLACE INTO meta VALUES ('root', ?)`).run(root);
+        });
+    }
+
     close(): void {
         this.db.close();
     }

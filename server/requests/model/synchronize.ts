@@ -1,7 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
-import { readerOf, type Target } from '../../rights/reading';
+import { ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 import { applyChanges, type Applied } from '../../sync/apply';
 
@@ -53,12 +53,19 @@ function startOf({ query, store, connections, caller }: SessionCall, target: Tar
 }
 
 /** Every change that was sent gets its row back, marked with the identifier by which the device knows the object. */
-function withEchoes({ updates }: SessionCall, reader: Reader, rows: string[], { echoes }: Applied): string[] {
+function withEchoes(
+    { updates, caller, store }: SessionCall,
+    reader: Reader,
+    rows: string[],
+    { echoes }: Applied,
+): string[] {
     if (echoes.length === 0) return rows;
     const at = new Map(rows.map((json, index) => [json.slice(0, json.indexOf(',"_actn"')), index]));
     for (const { change, objid, inserted } of echoes) {
         const index = at.get(`{"table":"${change.table}","objid":"${objid}"`);
-        const row = index === undefined ? updates.views.one(reader, change.table, objid) : null;
+        const mayRead = () =>
+            updates.views.one(reader, change.table, objid) ?? ownRow(caller, change.table, objid, store);
+        const row = index === undefined ? mayRead() : null;
         const json = row ? JSON.stringify(updates.shown(reader, row)) : rows[index!];
         if (!json) continue;
         const uuid = change.uuid ? `,"_uuid":${JSON.stringify(change.uuid)}` : '';
