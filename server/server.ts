@@ -31,6 +31,9 @@ export interface Server {
     close(): Promise<void>;
 }
 
+/** How long answers under way may take when the server stops. */
+const CLOSING = 2000;
+
 export async function startServer(settings: Settings): Promise<Server> {
     mkdirSync(settings.dataDir, { recursive: true, mode: 0o700 });
     const site = new Site(settings, new DataFolder(settings.dataDir));
@@ -73,7 +76,10 @@ export async function startServer(settings: Settings): Promise<Server> {
             endHousekeeping();
             connections.stop();
             await maintenance.stop();
+            // Browsers open connections ahead of need, and one on which nothing was ever asked counts as busy.
+            const limit = setTimeout(() => app.server.closeAllConnections(), CLOSING);
             await app.close();
+            clearTimeout(limit);
             sessions.close();
             store.close();
         },

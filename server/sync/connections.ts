@@ -25,15 +25,16 @@ export class Connection {
     async changed(place: string | null, deadline: number): Promise<boolean> {
         if (this._cancelled || Date.now() >= deadline) return false;
         this._following = place;
-        const changed = await new Promise<boolean>(resolve => {
-            const timer = setTimeout(resolve, deadline - Date.now(), false);
-            this._resume = changed => {
+        return new Promise<boolean>(resolve => {
+            const resume = (changed: boolean) => {
                 clearTimeout(timer);
+                // The request that takes this one's place may wait already.
+                if (this._resume === resume) this._resume = null;
                 resolve(changed);
             };
+            const timer = setTimeout(resume, deadline - Date.now(), false);
+            this._resume = resume;
         });
-        this._resume = null;
-        return changed;
     }
 
     notify(place: ReadonlySet<string> | null): void {
@@ -78,13 +79,13 @@ export class Connections {
         const now = Date.now();
         for (const [key, { used }] of this._open) if (now - used > FORGET) this._open.delete(key);
         const connection = new Connection(++this._count);
-        this._open.get(session)?.release();
+        this._open.get(session)?.cancel();
         this._open.set(session, connection);
         return connection;
     }
 
     close(session: string): boolean {
-        this._open.get(session)?.release();
+        this._open.get(session)?.cancel();
         return this._open.delete(session);
     }
 
@@ -104,7 +105,7 @@ export class Connections {
     /** Answers every waiting request and holds no other: the server is about to stop. */
     stop(): void {
         this._stopped = true;
-        for (const connection of this._open.values()) connection.release();
+        for (const connection of this._open.values()) connection.cancel();
     }
 
     /** Until when a request may wait. */

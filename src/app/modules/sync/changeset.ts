@@ -105,15 +105,12 @@ export class Changeset {
 
     /** Says for whom the changes are made. What somebody else left on this device stays there until they are back. */
     async SetOwner(owner: ChangeOwner): Promise<void> {
-        const own = await this._stored.SetOwner(owner, () => this._leave());
-        if (!own.length) return;
-        const newer = this._sending ? this._waitchanges : this._syncchanges;
-        const all = own.filter(record => _IndexOfChange(record, newer) < 0);
-        all.push(...newer);
-        SortChanges(all);
-        if (this._sending) this._waitchanges = all;
-        else this._syncchanges = all;
-        await this._WriteSyncChanges();
+        await this._stored.SetOwner(
+            owner,
+            () => this._leave(),
+            own => this._return(own),
+        );
+        if (this.Length) await this._WriteSyncChanges();
     }
 
     /** Answers whether everything that awaits the server is safe on the device. */
@@ -126,6 +123,16 @@ export class Changeset {
         this._syncchanges = [];
         this._waitchanges = [];
         return left;
+    }
+
+    private _return(own: readonly ChangeRecord[]): void {
+        if (!own.length) return;
+        const newer = this._sending ? this._waitchanges : this._syncchanges;
+        const all = own.filter(record => _IndexOfChange(record, newer) < 0);
+        all.push(...newer);
+        SortChanges(all);
+        if (this._sending) this._waitchanges = all;
+        else this._syncchanges = all;
     }
 
     /** The server has the object already, or is being sent it. */

@@ -1,47 +1,69 @@
-import { beforeEach, it, vi } from 'vitest';
-import { RowServer } from './testing/row-server';
-import { Soak } from './testing/soak';
+import type { TableName } from '@wire/tables';
+import { beforeAll, it, vi } from 'vitest';
+import { passwordCode } from '../../../../server/accounts/passwords';
+import { PASSWORD, serve } from '../../../../server/testing/serve';
+import { follow, openVenue } from '../../../../server/testing/venue';
+import { AppConstants } from '../../app-constants';
+import type { Transport } from '../common/transport';
+import type { syncService } from '../sync-service';
+import { NameAndChanges, Soak } from './testing/soak';
 
-const SEEDS = process.env['SOAK_SEEDS']?.split(',').map(Number) ?? [1, 2, 3, 4];
+/** More of them: SOAK_SEEDS=5,6,7 npx vitest run src/app/modules/sync/soak */
+const SEEDS = process.env['SOAK_SEEDS']?.split(',').map(Number) ?? [1, 2, 3];
+const EMAIL = 'owner@zentabo.example';
+const TABLES: TableName[] = ['TICKET', 'TICKETPRODUCT'];
 
-beforeEach(() => {
+beforeAll(() => {
     for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
 });
 
-it.concurrent.for(SEEDS)('all devices and the server hold the same in the end (seed %i)', async (seed, { expect }) => {
-    const server = new RowServer();
-    server.Put('PLACE', '1', { name: 'Bar' });
-    const options = {
-        seed,
-        server: server.Transport,
-        devices: 3,
-        steps: 40,
-        place: '1',
-        session: (at: number) => `s${at}`,
-    };
-    const { workers, expected } = await Soak(options);
+async function login(sync: syncService): Promise<string> {
+    const body = { username: EMAIL, password: passwordCode(PASSWORD) };
+    const { errorcode, session } = await sync.DoRequest('login/login.php', null, body);
+    if (errorcode) throw new Error(`No login: ${errorcode}`);
+    return String(session);
+}
 
-    const versions = new Map([...server.rows.values()].map(row => [`${row.table}@${row.objid}`, row['version']]));
-    for (const [uuid, { confirmed, tried }] of expected) {
-        const count = server.inserts.get(uuid) ?? 0;
-        expect(count, uuid).toBe(confirmed ? 1 : Math.min(count, 1));
-        if (!confirmed) continue;
-        const version = Number(versions.get(server.IdOf(uuid)));
-        expect(version, uuid).toBeGreaterThanOrEqual(confirmed);
-        expect(version, uuid).toBeLessThanOrEqual(tried);
-    }
-    for (const { model, device } of workers) {
-        await vi.waitFor(
-            () => {
-                const held = [...model.objects].map(({ table, objid, fields }) => [
-                    `${table}@${objid}`,
-                    fields['version'],
-                ]);
-                expect(new Map(held as [string, unknown][])).toEqual(versions);
-                expect(held).toHaveLength(versions.size);
-            },
-            { timeout: 5000 },
-        );
-        device.Crash();
-    }
-});
+it.concurrent.for(SEEDS)(
+    'all devices and the server hold the same in the end (seed %i)',
+    async (seed, { expect, onTestFinished }) => {
+        const server = await serve();
+        onTestFinished(() => server.close());
+        const toServer: Transport = (input, init) =>
+            fetch(String(input).replace(AppConstants.baseURL, `${server.url}zbo-server/`), init);
+        const { owner, place, product } = await openVenue(server);
+        const user = owner.all('USER').find(({ email }) => email === EMAIL)!.objid;
+        const restarted = new Promise(resolve => setTimeout(resolve, 1500)).then(() => server.restart());
+        const { workers, expected } = await Soak({
+            seed,
+            server: toServer,
+            devices: 3,
+            steps: 40,
+            place,
+            line: { product },
+            login: async sync => ({ session: await login(sync), user }),
+        });
+
+        await restarted;
+        const all = await follow(server, EMAIL, { place });
+        const held = TABLES.flatMap(table => all.all(table));
+        const found = held.map(row => NameAndChanges(row));
+        const versions = new Map(found);
+        expect(versions.size, 'an object is there twice').toBe(found.length);
+        for (const [name, { confirmed, tried }] of expected) {
+            expect(versions.get(name) ?? 0, name).toBeGreaterThanOrEqual(confirmed);
+            expect(versions.get(name) ?? 0, name).toBeLessThanOrEqual(tried);
+        }
+        for (const { model, device } of workers) {
+            await vi.waitFor(
+                () => {
+                    const objects = [...model.objects].filter(({ table }) => TABLES.includes(table));
+                    expect(new Map(objects.map(({ fields }) => NameAndChanges(fields)))).toEqual(versions);
+                    expect(objects).toHaveLength(versions.size);
+                },
+                { timeout: 8000 },
+            );
+            device.Crash();
+        }
+    },
+);

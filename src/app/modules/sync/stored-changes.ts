@@ -26,16 +26,20 @@ export class StoredChanges {
     constructor(private readonly _store: ChangesStore) {}
 
     /**
-     * Answers the stored changes that this owner may send. When somebody else was at work before, `leave` gives up
-     * their changes.
+     * Hands the stored changes that this owner may send to `take`. When somebody else was at work before, `leave` gives
+     * up their changes. All in one step: a write in between would find some of them nowhere.
      */
-    async SetOwner(owner: ChangeOwner, leave: () => readonly ChangeRecord[]): Promise<readonly ChangeRecord[]> {
+    async SetOwner(
+        owner: ChangeOwner,
+        leave: () => readonly ChangeRecord[],
+        take: (own: readonly ChangeRecord[]) => void,
+    ): Promise<void> {
         await this._load();
         if (owner.session !== this._owner.session) this._others.push(...this._signed(leave()));
         this._owner = owner;
         const own = this._others.filter(change => this._isOwn(change));
         this._others = this._others.filter(change => !this._isOwn(change));
-        return own.map(({ owner: _, ...change }) => change);
+        take(own.map(({ owner: _, ...change }) => change));
     }
 
     /** Writes the newest state. A write that waits for the one before it serves everybody who asks meanwhile. */

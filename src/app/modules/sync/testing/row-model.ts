@@ -1,5 +1,5 @@
 import type { ChangeRecord, Requirement, UpdateRow } from '@wire/records';
-import type { TableName } from '@wire/tables';
+import { TABLES, TableName } from '@wire/tables';
 import { GenericUtils } from '../../common/generic-utils';
 import type { syncService } from '../../sync-service';
 
@@ -81,7 +81,10 @@ function requires({ needs }: ModelRow): Record<string, Requirement> {
 }
 
 export function record(object: ModelRow): ChangeRecord {
-    const { table, objid, fields } = object;
+    const { table, objid } = object;
+    const isSent = ([name]: [string, unknown]) =>
+        TABLES[table].fields[name] && TABLES[table].fields[name].origin !== 'row';
+    const fields = Object.fromEntries(Object.entries(object.fields).filter(isSent));
     const _actn = objid ? 'do_update' : 'do_insert';
     return {
         relation: { table, ...identity(object) },

@@ -1,4 +1,6 @@
 import type { Transport } from '../../common/transport';
+import { GenericUtils } from '../../common/generic-utils';
+import type { syncService } from '../../sync-service';
 import { Dice } from './dice';
 import { ModelRow, RowModel } from './row-model';
 import { TestDevice } from './test-device';
@@ -18,28 +20,37 @@ export interface SoakOptions {
     readonly devices: number;
     readonly steps: number;
     readonly place: string;
-    /** A session of its own for each device. */
-    readonly session: (device: number) => string;
+    /** The fields of a new ticket line. */
+    readonly line?: Record<string, unknown>;
+    /** Opens a session for the device's user. */
+    readonly login: (sync: syncService, device: number) => Promise<{ session: string; user: string }>;
+}
+
+/** The comments of an object: a name that no other has, and how often it has been changed. */
+export function NameAndChanges({ comments }: Record<string, unknown>): [name: string, changes: number] {
+    const [name, changes] = String(comments).split(' ');
+    return [name, Number(changes)];
 }
 
 const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
 /**
- * A device whose user works on through cuts, lost answers and dead batteries. Each change carries the number of changes
- * before it, so that the end shows whether a confirmed one is missing.
+ * A device whose user works on through cuts, lost answers and dead batteries. The comments of each object hold the number
+ * of its changes, so that the end shows whether a confirmed one is missing.
  */
 export class Worker {
     readonly device: TestDevice;
     readonly network: UnsteadyNetwork;
     model!: RowModel;
     private _own: ModelRow[] = [];
+    private _session: { session: string; user: string } | null = null;
     private readonly _commits = new Set<Promise<unknown>>();
 
     constructor(
         private readonly _options: SoakOptions,
         private readonly _index: number,
         private readonly _dice: Dice,
-        /** By client identifier. */
+        /** By the object's own name. */
         readonly expected: Map<string, Expected>,
     ) {
         this.network = new UnsteadyNetwork(_options.server, _dice);
@@ -47,13 +58,15 @@ export class Worker {
     }
 
     async Start(): Promise<void> {
-        const { place, session } = this._options;
+        const { place, login } = this._options;
         const { sync } = this.device.Start();
         this.model = new RowModel(sync);
         this._own = [];
         sync.Access = 'LOGIN';
-        await sync.Start(session(this._index));
-        await sync.SetUser({ objid: `${this._index + 1}` });
+        await sync.GetDeviceId();
+        while (!this._session) this._session = await login(sync, this._index).catch(() => pause(50).then(() => null));
+        await sync.Start(this._session.session);
+        await sync.SetUser({ objid: this._session.user });
         await sync.SetPlace({ objid: place, objref: place, user: null });
     }
 
@@ -66,7 +79,7 @@ export class Worker {
         else if (choice === 18) {
             this.device.Crash();
             await this.Start();
-        }
+        } else await this._loginAnew();
         await pause(this._dice.Below(120));
     }
 
@@ -78,10 +91,23 @@ export class Worker {
         while (this.device.Run.sync.Changes.length) await pause(20);
     }
 
+    /** The old session is left behind, and with it nothing that waits. */
+    private async _loginAnew(): Promise<void> {
+        const { faults } = this.network;
+        this.device.Crash();
+        this._session = null;
+        this.network.faults = STEADY;
+        this.network.Mend();
+        await this.Start();
+        this.network.faults = faults;
+    }
+
     private _newTicket(): ModelRow[] {
-        const ticket = this.model.Make('TICKET', { version: 0 });
+        const { place, line } = this._options;
+        const fresh = () => ({ status: 'AC', comments: `${GenericUtils.uuidv4()} 0` });
+        const ticket = this.model.Make('TICKET', { place, ...fresh() });
         const lines = Array.from({ length: this._dice.Below(3) }, () =>
-            this.model.Make('TICKETPRODUCT', { version: 0 }, { ticket }),
+            this.model.Make('TICKETPRODUCT', { ...line, ...fresh() }, { ticket }),
         );
         const objects = [ticket, ...lines];
         this._own.push(...objects);
@@ -90,10 +116,11 @@ export class Worker {
 
     private _commit(objects: readonly ModelRow[]): void {
         const versions = objects.map(object => {
-            const version = Number(object.fields['version']) + 1;
-            object.fields = { ...object.fields, version };
-            const expected = this.expected.get(object._uuid) ?? { confirmed: 0, tried: 0 };
-            this.expected.set(object._uuid, expected);
+            const [name, changes] = NameAndChanges(object.fields);
+            const version = changes + 1;
+            object.fields = { ...object.fields, comments: `${name} ${version}` };
+            const expected = this.expected.get(name) ?? { confirmed: 0, tried: 0 };
+            this.expected.set(name, expected);
             expected.tried = version;
             return { expected, version };
         });

@@ -19,7 +19,7 @@ export class TestDevice {
     readonly small = new MemoryDatabase();
     /** The short messages that its user has seen. */
     readonly messages: string[] = [];
-    private _alive = { value: false };
+    private _power = new AbortController();
     private _run: Run | null = null;
 
     constructor(private readonly _transport: Transport) {}
@@ -34,16 +34,18 @@ export class TestDevice {
     }
 
     Start(): Run {
-        const alive = (this._alive = { value: true });
-        const send: Transport = (input, init) =>
-            alive.value ? this._transport(input, init) : Promise.reject(new TypeError('the device is off'));
+        const { signal } = (this._power = new AbortController());
+        const send: Transport = async (input, init) => {
+            signal.throwIfAborted();
+            return this._transport(input, { ...init, signal: AbortSignal.any([signal, init?.signal ?? signal]) });
+        };
         const injector = Injector.create({
             providers: [
                 { provide: ɵINJECTOR_SCOPE, useValue: 'root' },
                 { provide: transport, useValue: send },
                 { provide: nativeShell, useValue: () => false },
                 { provide: networkState, useValue: () => of(true) },
-                { provide: database, useValue: async () => this._disk(alive) },
+                { provide: database, useValue: async () => this._disk(signal) },
                 { provide: smallStore, useValue: this.small },
                 {
                     provide: languageService,
@@ -71,18 +73,18 @@ export class TestDevice {
 
     /** Ends the run as a dead battery does: nothing that it still does reaches the disk or the network. */
     Crash(): void {
-        this._alive.value = false;
+        this._power.abort();
         this._run?.sync.ngOnDestroy();
         this._run = null;
     }
 
-    private _disk(alive: { readonly value: boolean }): Database {
+    private _disk(power: AbortSignal): Database {
         const { disk } = this;
         return {
             get: keys => disk.get(keys),
             keys: () => disk.keys(),
-            set: async entries => (alive.value ? disk.set(entries) : undefined),
-            del: async keys => (alive.value ? disk.del(keys) : undefined),
+            set: async entries => (power.aborted ? undefined : disk.set(entries)),
+            del: async keys => (power.aborted ? undefined : disk.del(keys)),
         };
     }
 }
