@@ -1,33 +1,12 @@
 import { DEFAULT_TAX_RATE, INVOICE_MAX_PRICE } from '@wire/taxes';
+import { baiRegistration, type BaiProvince } from '@wire/ticketbai';
 import { RECENT_MS } from '@wire/time';
-import type { BaiProvince } from './modules/model/basque-province';
 import { environment } from '../environments/environment';
 
 /** Where the phone's web view serves the packaged pages. */
 const NATIVE_ADDRESS = 'https://localhost/';
 
 export type { BaiProvince };
-
-interface BaiRegistration {
-    readonly license: string;
-    readonly appname: string;
-    readonly developer: string;
-    readonly nif: string;
-}
-
-const UNREGISTERED: BaiRegistration = { license: '', appname: '', developer: '', nif: '' };
-const TEST_REGISTRATION: BaiRegistration = {
-    license: 'TBAIZZ00000000000001',
-    appname: 'Zentabo',
-    developer: 'Zentabo',
-    nif: 'B00000000',
-};
-
-/** The registration of this software with each province's tax office; deployment settings. */
-const TicketBaiRegistry: Record<'PRD' | 'DEV', Record<BaiProvince, BaiRegistration>> = {
-    PRD: { Bizkaia: UNREGISTERED, Gipuzkoa: UNREGISTERED, Araba: UNREGISTERED },
-    DEV: { Bizkaia: TEST_REGISTRATION, Gipuzkoa: TEST_REGISTRATION, Araba: TEST_REGISTRATION },
-};
 
 function rootAddress(prot: string, path: string, domain: string, port: number | null, route: string): string {
     return `${prot}://${path}${domain}${port ? `:${port}` : ''}${route}`;
@@ -91,26 +70,22 @@ export class AppConstants {
     static readonly fbApiKey: string = '';
 
     static TicketBaiAppname(region: BaiProvince): string {
-        return AppConstants._registration(region).appname;
+        return baiRegistration(region).appname;
     }
 
     static TicketBaiLicense(region: BaiProvince): string {
-        return AppConstants._registration(region).license;
+        return baiRegistration(region).license;
     }
 
     static TicketBaiDeveloper(region: BaiProvince): string {
-        return AppConstants._registration(region).developer;
+        return baiRegistration(region).developer;
     }
 
     static TicketBaiNIF(region: BaiProvince): string {
-        return AppConstants._registration(region).nif;
+        return baiRegistration(region).nif;
     }
 
     static TicketBaiAppvers(_region: BaiProvince): string {
         return AppConstants.Version;
-    }
-
-    private static _registration(region: BaiProvince): BaiRegistration {
-        return TicketBaiRegistry[AppConstants.TicketBaiSandbox ? 'DEV' : 'PRD'][region];
     }
 }

@@ -1,3 +1,5 @@
+import { APPLICATION_VERSION, TICKETBAI_SANDBOX } from '@wire/ticketbai';
+
 /** The version of the package; every build raises its middle number by one. */
 const VERSION = '2.29.0';
 
@@ -31,7 +33,7 @@ const port = page.port ? Number(page.port) : null;
 export const productionSettings: BuildSettings = {
     production: true,
     build: VERSION,
-    appVersion: '2.0.0.30',
+    appVersion: APPLICATION_VERSION,
     appProt: scheme,
     appPath: '',
     appDomain: page.hostname,
@@ -44,5 +46,5 @@ export const productionSettings: BuildSettings = {
     wwwRoute: '/zbo-server/',
     paypal_sandbox: false,
     ticketsii_sandbox: true,
-    ticketbai_sandbox: true,
+    ticketbai_sandbox: TICKETBAI_SANDBOX,
 };

@@ -9,20 +9,30 @@ import type { Catalog } from './data/catalog';
 import { Commits, Transaction } from './data/commits';
 import { readPicture } from './data/files';
 import { Login } from './data/login';
-import { FiscalChange, NewTicket, Numbering } from './data/numbering';
+import { FiscalChange, Numbering } from './data/numbering';
 import { ServiceRequests } from './data/service-requests';
 import { SessionControl } from './data/session-control';
 import type { DataObject } from './model/data-object';
+import { DocumentChain } from './model/document-chain';
 import { MODEL_CLASSES } from './model/model-classes';
 import { logsService } from './logs-service';
 import type { Place } from './model/place';
 import type { QrCode } from './model/qr-code';
 import type { Session } from './model/session';
 import { Storage, isServerId } from './model/storage';
-import type { DevicePreferences, ModelOptions, ModelSurroundings, PendingChange, Row } from './model/surroundings';
+import type {
+    DevicePreferences,
+    InvoiceLetter,
+    LastInvoice,
+    ModelOptions,
+    ModelSurroundings,
+    NewTicket,
+    PendingChange,
+    Row,
+} from './model/surroundings';
 import type { Ticket } from './model/ticket';
 import type { User } from './model/user';
-import { LastInvoice, SeriesLetter, storeService } from './store-service';
+import { storeService } from './store-service';
 import type { ActionsReport, LoggedTicket } from './store/actions-log';
 import { AccessMode, Answer, MainClock, RequestParams, syncService } from './sync-service';
 import { viewService } from './view-service';
@@ -50,6 +60,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
     private readonly _requests = new ServiceRequests();
     private readonly _login = new Login(this, this._requests);
     private readonly _numbering = new Numbering(this, this._requests);
+    readonly documents: DocumentChain = new DocumentChain(this);
     private readonly _subscriptions: Subscription[];
 
     constructor() {
@@ -120,6 +131,10 @@ export class dataService implements ModelSurroundings, OnDestroy {
 
     get serial(): string {
         return this._control.serial;
+    }
+
+    get IsStaff(): boolean {
+        return this._sync.Access === 'LOGIN';
     }
 
     get baseURL(): string {
@@ -347,7 +362,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
         return this._numbering.CreateTicket(ticket);
     }
 
-    NextInvoice(type: SeriesLetter): Promise<string | null> {
+    NextInvoice(type: InvoiceLetter): Promise<string | null> {
         return this._numbering.NextInvoice(type);
     }
 
@@ -375,6 +390,14 @@ export class dataService implements ModelSurroundings, OnDestroy {
 
     FetchByObjid(table: TableName, objid: string): Promise<{ errorcode: number; info?: Row }> {
         return this._sync.DoRequest(FETCH, { table, objid }, null, false);
+    }
+
+    FetchFile(url: string): Promise<Uint8Array | null> {
+        return this._requests.FetchFile(url);
+    }
+
+    Warn(text: string): void {
+        this._requests.Warn(text);
     }
 
     ReadPicture(url: string): Promise<string | null> {

@@ -152,6 +152,11 @@ export class storeService {
         return letter ? served.Next(letter) : served.Last;
     }
 
+    /** Counts a number that the server gave out as used; false when this device may have used it already. */
+    ClaimTicket(place: PlaceReference, serial: string, invceno: string): boolean {
+        return this._served(place, serial).Claim(invceno);
+    }
+
     SetLastTicket(place: PlaceReference, serial: string, values: Partial<LastServed>): void {
         this._served(place, serial).Take(values);
     }

@@ -1,19 +1,12 @@
 import { inject } from '@angular/core';
-import { LastInvoice, SeriesLetter, storeService } from '../store-service';
 import type { dataService } from '../data-service';
+import type { InvoiceLetter, LastInvoice, NewTicket } from '../model/surroundings';
+import { storeService } from '../store-service';
 import { syncService } from '../sync-service';
 import type { ServiceRequests } from './service-requests';
 
 interface Reference {
     readonly objid: string | null;
-}
-
-/** What a new ticket gets from the server before its first commit. */
-export interface NewTicket {
-    readonly objid: string;
-    readonly orderno: string | null;
-    readonly series: string | null;
-    readonly invceno: string | null;
 }
 
 /** A change of a ticket that the tax office has to know of. */
@@ -26,6 +19,8 @@ export interface FiscalChange {
 }
 
 const NEW_TICKET = 'device/newticket.php';
+/** A receipt waits for this answer, and can be printed without it. */
+const NEW_TICKET_LIMIT_MS = 3000;
 const SERVED = 'device/getticket.php';
 const PREVIOUS = 'device/prvticket.php';
 
@@ -47,14 +42,16 @@ export class Numbering {
     async CreateTicket(ticket: { place: Reference | null; invoice: Reference | null }): Promise<NewTicket | null> {
         const { serial } = this._data;
         const params = { serial, place: ticket.place?.objid ?? 0, invoice: ticket.invoice?.objid ?? 0 };
-        const answer = await this._requests.AskOrTell(NEW_TICKET, params);
+        const answer = await this._requests.AskOrTell(NEW_TICKET, params, null, NEW_TICKET_LIMIT_MS);
         const created = (answer?.['ticket'] as NewTicket | undefined) ?? null;
-        if (created?.invceno && ticket.place?.objid) this._raise(ticket.place, serial, created.invceno);
+        if (!created?.invceno || !this._isStaff) return created;
+        const isFree = ticket.place?.objid && this._store.ClaimTicket(ticket.place, serial, created.invceno);
+        if (!isFree) return { ...created, series: null, invceno: null };
         return created;
     }
 
     /** The next number of a series, which counts as used from now on; null when there is none to be had. */
-    async NextInvoice(type: SeriesLetter): Promise<string | null> {
+    async NextInvoice(type: InvoiceLetter): Promise<string | null> {
         const { place, serial } = this._data;
         if (this._isStaff) {
             if (place?.objid) return this._store.GetLastTicket(place, serial, type);
@@ -62,7 +59,7 @@ export class Numbering {
             return null;
         }
         const answer = await this._requests.AskOrTell(SERVED, { serial, place: place?.objid });
-        const last = answer?.['last'] as Partial<Record<SeriesLetter, string>> | undefined;
+        const last = answer?.['last'] as Partial<Record<InvoiceLetter, string>> | undefined;
         return last?.[type] ?? null;
     }
 
@@ -85,11 +82,5 @@ export class Numbering {
 
     private get _isStaff(): boolean {
         return this._sync.Access === 'LOGIN';
-    }
-
-    /** A number that the server gave out must not be given again by this device once the network is gone. */
-    private _raise(place: Reference, serial: string, invceno: string): void {
-        const [letter, count] = [invceno.charAt(0), Number(invceno.slice(1))];
-        if ('TRAF'.includes(letter) && count) this._store.SetLastTicket(place, serial, { [letter]: count });
     }
 }

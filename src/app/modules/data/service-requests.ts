@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { ErrorCode } from '@wire/errors';
+import { downloadService } from '../common/download-service';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
 import { Answer, RequestParams, syncService } from '../sync-service';
@@ -10,11 +11,12 @@ export class ServiceRequests {
     private readonly _sync = inject(syncService);
     private readonly _lang = inject(languageService);
     private readonly _toast = inject(toastService);
+    private readonly _download = inject(downloadService);
 
     /** The answer, whatever its code, or null when none came. */
-    async Ask(path: string, params?: RequestParams | null, post?: unknown): Promise<Answer | null> {
+    async Ask(path: string, params?: RequestParams | null, post?: unknown, timeout?: number): Promise<Answer | null> {
         try {
-            return await this._sync.DoRequest(path, params, post);
+            return await this._sync.DoRequest(path, params, post, true, null, null, null, timeout);
         } catch (error) {
             this.LogFailure(path, error);
             return null;
@@ -22,12 +24,26 @@ export class ServiceRequests {
     }
 
     /** The answer of a success. A refusal is shown. */
-    async AskOrTell(path: string, params?: RequestParams | null, post?: unknown): Promise<Answer | null> {
-        const answer = await this.Ask(path, params, post);
+    async AskOrTell(
+        path: string,
+        params?: RequestParams | null,
+        post?: unknown,
+        timeout?: number,
+    ): Promise<Answer | null> {
+        const answer = await this.Ask(path, params, post, timeout);
         if (!answer || answer.errorcode === ErrorCode.Success) return answer;
         console.error(`[SERVICE] Error [${answer.errorcode}] in '${path}'`);
-        this._toast.ShowAlert('danger', this._lang.tr(`@service_request_error_${answer.errorcode}`));
+        this.Warn(`@service_request_error_${answer.errorcode}`);
         return null;
+    }
+
+    /** The bytes of a stored file, or null when it cannot be had. */
+    FetchFile(url: string): Promise<Uint8Array | null> {
+        return this._download.file(url).catch(() => null);
+    }
+
+    Warn(text: string): void {
+        this._toast.ShowAlert('danger', this._lang.tr(text));
     }
 
     LogFailure(path: string, error: unknown): void {

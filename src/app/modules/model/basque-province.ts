@@ -1,5 +1,4 @@
-/** The provinces whose tax offices want signed invoice documents. */
-export type BaiProvince = 'Bizkaia' | 'Gipuzkoa' | 'Araba';
+import type { BaiProvince } from '@wire/ticketbai';
 
 const NAMES: readonly [BaiProvince, RegExp][] = [
     ['Bizkaia', /(?<!\p{L})(bizkaia|vizcaya)(?!\p{L})/giu],

@@ -4,9 +4,12 @@ import type { Observable } from 'rxjs';
 import type { BaseObject } from './base-object';
 import type { DataObject } from './data-object';
 import type { Place } from './place';
+import type { DocumentChain } from './document-chain';
 import type { QrCode } from './qr-code';
 import type { Session } from './session';
 import type { Storage } from './storage';
+import type { Ticket } from './ticket';
+import type { TicketChange } from './ticket-change';
 
 /** How a model object is built; every key is optional. */
 export interface ModelOptions {
@@ -41,6 +44,27 @@ export interface DevicePreferences {
     LoggerCampaign: string | null;
 }
 
+/** Simplified tickets, rectifications, invoices of accounts, and invoices, each counted by itself. */
+export type InvoiceLetter = 'T' | 'R' | 'A' | 'F';
+
+/** What a new ticket gets from the server before its first commit. */
+export interface NewTicket {
+    readonly objid: string;
+    readonly orderno: string | null;
+    readonly series: string | null;
+    readonly invceno: string | null;
+}
+
+/** The invoice issued last in a series, to which the next signed document is chained. */
+export interface LastInvoice {
+    /** Local date, "dd-mm-yyyy". */
+    readonly created: string;
+    readonly series: string;
+    readonly invoice: string;
+    /** The beginning of its signature. */
+    readonly tbai: string | null;
+}
+
 /**
  * All that the object model asks of the world around it. On the client `dataService` fulfils it, on the server and in
  * tests something smaller does.
@@ -55,8 +79,13 @@ export interface ModelSurroundings {
 
     /** This device's identifier. */
     readonly device: string;
-    /** This device's serial in the venue, which its invoice series is made of. */
+    /** The name of this device in its venue; its series of invoices is named after it. */
     readonly serial: string;
+    /** Whether numbers and tax records are made here. For guests the server makes them. */
+    readonly IsStaff: boolean;
+    /** The zone of the dates on documents, where it is not the device's own. */
+    readonly timezone?: string;
+    readonly documents: DocumentChain;
     readonly session: Session | null;
     /** The venue that this device works in. */
     readonly place: Place | null;
@@ -74,13 +103,21 @@ export interface ModelSurroundings {
      */
     CommitChanges(force?: boolean): Promise<boolean>;
     FetchByObjid(table: TableName, objid: string): Promise<{ errorcode: number; info?: Row }>;
-    /** The next number of a series, "T", "F", "R" or "A" and 8 digits; null when there was none to be had. */
-    NextInvoice(letter: 'T' | 'F' | 'R' | 'A'): Promise<string | null>;
     /** Asks the server; `params` follow the common ones. Rejects on an HTTP failure. */
     DoRequest(
         path: string,
         params?: Record<string, string | number>,
     ): Promise<{ errorcode: number } & Record<string, unknown>>;
+    CreateTicket(ticket: Ticket): Promise<NewTicket | null>;
+    /** The next number of a series, which counts as used from now on; null when there is none to be had. */
+    NextInvoice(letter: InvoiceLetter): Promise<string | null>;
+    GetLastInvoice(): Promise<LastInvoice | null>;
+    SetLastInvoice(change: TicketChange): void;
+    LogTicketAction(ticket: Ticket): Promise<void>;
+    /** The bytes of a stored file, or null when it cannot be had. */
+    FetchFile(url: string): Promise<Uint8Array | null>;
+    /** Tells the user of a failure, by the name of its text. */
+    Warn(text: string): void;
     /** The picture at an address as PNG in base64, or null when it cannot be read. */
     ReadPicture(url: string): Promise<string | null>;
 }

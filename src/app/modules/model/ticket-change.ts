@@ -1,14 +1,23 @@
-import { DataObject, describe } from './data-object';
 import type { Business } from './business';
-import type { Ticket } from './ticket';
-import type { TicketBAI } from './ticket-bai';
-import type { TicketSII } from './ticket-sii';
+import { DataObject, describe } from './data-object';
+import { toCents } from './price-parts';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { Ticket } from './ticket';
+import { TicketBAI } from './ticket-bai';
+import type { TicketSII } from './ticket-sii';
+
+/**
+ * Why a change of a ticket is recorded: its first number, another price, another client, an invoice in place of a
+ * simplified ticket, or its cancellation.
+ */
+export type ChangeReason = 'F' | 'P' | 'D' | 'I' | 'C';
 
 export interface TicketChangeData {
     ticket: Ticket | null;
+    /** The record that this one supersedes. */
     prev: TicketChange | null;
-    reason: string | null;
+    /** "T" marks what the server has reported to the tax agency. */
+    reason: ChangeReason | 'T' | null;
     series: string | null;
     invoice: string | null;
     total: number | null;
@@ -20,7 +29,8 @@ export interface TicketChangeData {
 
 export class TicketChangeData extends DataObject {
     static {
-        describe(this, 'TICKETCHANGE', { names: { ticketbai: 'ticketbais', ticketsii: 'ticketsiis' } });
+        const names = { ticketbai: 'ticketbais', ticketsii: 'ticketsiis' };
+        describe(this, 'TICKETCHANGE', { names, owns: ['ticketbais', 'ticketsiis'] });
     }
 
     /** The signed document of the record. */
@@ -34,8 +44,47 @@ export class TicketChangeData extends DataObject {
     }
 }
 
+/** What a ticket was when it was numbered. The records of a ticket form a chain, and none is ever changed. */
 export class TicketChange extends TicketChangeData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKETCHANGE', objid, data, options);
+    }
+
+    /** The ticket lists it: its own row has come, or it was made here. */
+    get IsKnown(): boolean {
+        return this.IsLoaded || this.ToCommit;
+    }
+
+    /** What has happened to the ticket since this record, or null. */
+    get Reason(): ChangeReason | null {
+        const { ticket, client } = this;
+        if (!ticket) return null;
+        if (ticket.IsCancelled) return this.reason === 'C' ? null : 'C';
+        if (toCents(ticket.price ?? 0) !== toCents(this.total ?? 0)) return 'P';
+        if (ticket.Client === client) return null;
+        return client ? 'D' : 'I';
+    }
+
+    get isChange(): boolean {
+        return this.Reason !== null;
+    }
+
+    /** A later record has taken its place. */
+    get isUpdated(): boolean {
+        return this.ticket?.changes.some(({ prev }) => prev === this) ?? false;
+    }
+
+    /** Adds the signed document where the venue has to send one. None is added when it could not be signed. */
+    async AddTicketBAI(): Promise<void> {
+        if (!this.ticket?.place?.SendBAIEnabled) return;
+        if (this.ticketbai) console.warn('[CHANGE] overwriting ticketbai instance will bave no effect');
+        const document = new TicketBAI(null, this.data);
+        document.change = this;
+        try {
+            await document.Refresh();
+        } finally {
+            if (document.sign) this.AddChild('ticketbais', document);
+            else document.change = null;
+        }
     }
 }

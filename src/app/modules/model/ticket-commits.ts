@@ -5,7 +5,7 @@ import type { Ticket } from './ticket';
  * them sends the changed ones this way, and leaves alone those that are new or on their way.
  */
 export async function commitTickets(tickets: readonly Ticket[], force: boolean): Promise<boolean> {
-    const changed = tickets.filter(ticket => ticket.ToUpdate);
+    const changed = tickets.filter(ticket => ticket.ToUpdate && !ticket.IsCommitting);
     const accepted = await Promise.all(changed.map(ticket => ticket.DoCommit(force)));
     return accepted.every(Boolean);
 }

@@ -1,9 +1,9 @@
 import { DataObject, describe } from './data-object';
-import type { TicketChange } from './ticket-change';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { TicketChange } from './ticket-change';
 
 export interface TicketSIIData {
-    tckchg: TicketChange | null;
+    change: TicketChange | null;
     region: string | null;
     sent: Date | null;
     valid: string | null;
@@ -11,16 +11,17 @@ export interface TicketSIIData {
 
 export class TicketSIIData extends DataObject {
     static {
-        describe(this, 'TICKETSII');
+        describe(this, 'TICKETSII', { names: { tckchg: 'change' } });
     }
 }
 
+/** How the tax agency took a change of a ticket. Only the server writes it. */
 export class TicketSII extends TicketSIIData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKETSII', objid, data, options);
     }
 
-    /** The tax office has accepted it. */
+    /** The tax agency has accepted it. */
     get IsValid(): boolean {
         return this.valid !== null;
     }

@@ -4,19 +4,16 @@ import { RECENT_MS } from '@wire/time';
 import { Subject } from 'rxjs';
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
-import type { Business } from './business';
 import { PriceParts, priceParts, toCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
 import type { Session } from './session';
-import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
-import { timeOf } from './cart-products';
-import type { TicketChange } from './ticket-change';
+import type { ModelOptions, ModelSurroundings, NewTicket, Row } from './surroundings';
+import { TicketCommit } from './ticket-commit';
 import { TicketControl } from './ticket-control';
-import { TicketData, TicketFlags } from './ticket-data';
-import type { TicketInvoice } from './ticket-invoice';
+import { type TicketData, TicketFlags } from './ticket-data';
 import { TicketProduct } from './ticket-product';
-import type { TicketSII } from './ticket-sii';
+import { TicketRecords } from './ticket-records';
 import { TicketUpdate } from './ticket-update';
 
 export { TicketData, TicketFlags } from './ticket-data';
@@ -57,7 +54,7 @@ const CHARGED = ['products', 'offers', 'extras'] as const;
 const valued = (value: number) => ({ ...priceParts(value), Val: value });
 
 /** An order and its bill, at a table or at the bar. */
-export class Ticket extends TicketData {
+export class Ticket extends TicketRecords {
     readonly OnPrint = new Subject<{ isauto: boolean; drawer?: boolean }>();
     readonly OnDrawer = new Subject<{ isauto: boolean }>();
     readonly OnModify = new Subject<CartChange>();
@@ -73,9 +70,10 @@ export class Ticket extends TicketData {
     printing = false;
     readonly TicketControl = new TicketControl(this);
     private readonly _update = new TicketUpdate(this);
-    protected _print_requested = false;
-    protected _dopen_requested = false;
-    protected _onpay_requested = false;
+    private readonly _commit = new TicketCommit(this);
+    private _print_requested = false;
+    private _dopen_requested = false;
+    private _onpay_requested = false;
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKET', objid, data, options);
@@ -227,7 +225,7 @@ export class Ticket extends TicketData {
             if (status === 'CC' && once) applied.status = this.IsPaid ? 'UN' : 'DE';
             if (status === 'DE' && once) applied.status = 'DE';
         }
-        if (!this._IsComplete) return;
+        if (!this.IsComplete) return;
         const valid = this.products.filter(item => item.IsValid);
         const active = valid.filter(item => item.status !== 'DE');
         const toPay = valid.some(item => item.HasEvent('PP') && !item.HasEvent('PD'));
@@ -334,39 +332,9 @@ export class Ticket extends TicketData {
         this.qrcode?.DoRefresh('ASKWAITER');
     }
 
-    // Invoices
-
-    get invoice(): TicketInvoice | null {
-        return this.invoices.find(invoice => invoice.IsValid) ?? null;
-    }
-
-    set invoice(invoice: TicketInvoice | null) {
-        for (const known of this.invoices) if (known !== invoice) known.status = 'DE';
-        if (invoice) this.AddInvoice(invoice);
-        this.DoRefresh(this.table, true);
-    }
-
-    get IsInvoice(): boolean {
-        return this.invoice !== null;
-    }
-
-    get Client(): Business | null {
-        return this.invoice?.client ?? this.invceac?.account?.client ?? null;
-    }
-
     /** So large a ticket needs an invoice of its own. */
     get ToInvoice(): boolean {
         return !this.IsCancelled && (this.price ?? 0) >= INVOICE_MAX_PRICE;
-    }
-
-    /** What became of the ticket at the tax office: the state of its newest record that was reported. */
-    get ticketsii(): TicketSII | null {
-        const reported = this.changes.filter(change => change.ticketsii);
-        const newest = reported.reduce<TicketChange | null>(
-            (one, other) => (one && timeOf(one) >= timeOf(other) ? one : other),
-            null,
-        );
-        return newest?.ticketsii ?? null;
     }
 
     // Printing
@@ -380,6 +348,37 @@ export class Ticket extends TicketData {
         this._print_requested = true;
         this._dopen_requested ||= drawer;
         this._onpay_requested ||= isauto;
+    }
+
+    /** What the next commit has to print and open. A later payment asks for itself. */
+    TakePrintRequests(): { print: boolean; drawer: boolean; isauto: boolean } {
+        const requests = {
+            print: this._print_requested,
+            drawer: this._dopen_requested,
+            isauto: this._onpay_requested,
+        };
+        this._print_requested = this._dopen_requested = this._onpay_requested = false;
+        return requests;
+    }
+
+    // Commits
+
+    get IsCommitting(): boolean {
+        return this._commit.IsRunning;
+    }
+
+    override DoCommit(force = true): Promise<boolean> {
+        return this._commit.DoCommit(force);
+    }
+
+    /** The server has made room for the ticket, which is updated there from now on. */
+    OnCreated({ objid, orderno, series, invceno }: NewTicket): void {
+        this.OnResolve(objid);
+        this._toInsert = false;
+        this._isLoaded = true;
+        this.Record.orderno = orderno;
+        if (invceno) Object.assign(this, { series, invceno });
+        this.FieldChanged('status');
     }
 
     // Amounts and short forms
@@ -483,7 +482,7 @@ export class Ticket extends TicketData {
     }
 
     /** All units that the ticket lists are here with their products: sums made of less would be wrong. */
-    private get _IsComplete(): boolean {
+    get IsComplete(): boolean {
         const known = (object: { IsLoaded: boolean; ToCommit: boolean }) => object.IsLoaded || object.ToCommit;
         const listed = [...this.GetChildren('products'), ...this.offers, ...this.extras];
         return listed.every(known) && (listed.length > 0 || !this.IsLoaded || this.isopen);
@@ -504,8 +503,13 @@ export class Ticket extends TicketData {
         super.DoRefresh(table, now);
     }
 
+    /** Works out offers, supplements and sums, where that is done here. */
+    Recalculate(): void {
+        if (this._IsWorked && this.IsComplete) this._update.OnUpdate();
+    }
+
     protected override _EmitRefresh(): void {
-        if (this._IsWorked && this._IsComplete) this._update.OnUpdate();
+        this.Recalculate();
         this.TicketControl.OnUpdate();
         super._EmitRefresh();
     }

@@ -10,7 +10,7 @@ export interface LoggedTicket {
     readonly _uuid: string | null;
     readonly series: string | null;
     readonly invceno: string | null;
-    readonly status: string;
+    readonly status: string | null;
     readonly price: number | null;
     readonly refund: number | null;
     readonly payment: string | null;
@@ -135,7 +135,7 @@ export class ActionsLog {
             _uuid: ticket._uuid,
             series: ticket.series,
             invceno: ticket.invceno,
-            status: ticket.status,
+            status: ticket.status ?? '',
             price: ticket.price,
             refund: ticket.refund,
             payment: ticket.payment,

@@ -44,6 +44,16 @@ export class ServedCounters {
         return letter + digits(served[letter]);
     }
 
+    /** Counts a number that the server gave out as used here; false when this device may have used it already. */
+    Claim(invceno: string): boolean {
+        const [letter, count] = [invceno.charAt(0) as SeriesLetter, Number(invceno.slice(1))];
+        const served = this._read();
+        if (!(count > served[letter])) return false;
+        served[letter] = count;
+        this._write(served);
+        return true;
+    }
+
     /**
      * Takes over what the values hold. A counter never falls: invoices written here while the network was down are not
      * yet known to the server, and their numbers must not be given again.

@@ -2,12 +2,23 @@ import type { ChangeRecord, UpdateRow } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { Subject } from 'rxjs';
 import type { DataObject } from '../data-object';
+import { DocumentChain } from '../document-chain';
 import { MODEL_CLASSES } from '../model-classes';
 import type { Place } from '../place';
 import type { QrCode } from '../qr-code';
 import type { Session } from '../session';
 import { Storage } from '../storage';
-import type { ModelOptions, ModelSurroundings, PendingChange, Row } from '../surroundings';
+import type {
+    InvoiceLetter,
+    LastInvoice,
+    ModelOptions,
+    ModelSurroundings,
+    NewTicket,
+    PendingChange,
+    Row,
+} from '../surroundings';
+import type { TicketChange } from '../ticket-change';
+import { issueTime } from '../ticket-bai-document';
 
 /** Surroundings for tests of the model: a clock that ticks when it is told to, and a list of what was committed. */
 export class TestSurroundings implements ModelSurroundings {
@@ -17,6 +28,8 @@ export class TestSurroundings implements ModelSurroundings {
     readonly Clock = { Enable: true, OnRefreshTick: new Subject<void>() };
     readonly device = 'test-device';
     readonly serial = 'ABC123';
+    readonly IsStaff = true;
+    readonly documents: DocumentChain = new DocumentChain(this);
     readonly preferences = null;
     session: Session | null = null;
     place: Place | null = null;
@@ -24,6 +37,13 @@ export class TestSurroundings implements ModelSurroundings {
     readonly committed: ChangeRecord[] = [];
     /** Set to make the next commits be refused. */
     refuses = false;
+    /** What the server answers to the next new tickets. */
+    readonly created: NewTicket[] = [];
+    readonly numbers: Record<InvoiceLetter, number> = { T: 0, R: 0, A: 0, F: 0 };
+    /** The stored files by their addresses. */
+    readonly files = new Map<string, string>();
+    readonly warnings: string[] = [];
+    last: LastInvoice | null = null;
     private _pending: PendingChange[] = [];
 
     NewObject(table: TableName, objid: string | null, options?: ModelOptions): DataObject {
@@ -54,14 +74,42 @@ export class TestSurroundings implements ModelSurroundings {
         return { errorcode: 3 };
     }
 
-    private _numbers = 0;
-
-    async NextInvoice(letter: string): Promise<string | null> {
-        return letter + String(++this._numbers).padStart(8, '0');
-    }
-
     async DoRequest(): Promise<{ errorcode: number }> {
         return { errorcode: 4 };
+    }
+
+    async CreateTicket(): Promise<NewTicket | null> {
+        return this.created.shift() ?? null;
+    }
+
+    async NextInvoice(letter: InvoiceLetter): Promise<string | null> {
+        return letter + String(++this.numbers[letter]).padStart(8, '0');
+    }
+
+    async GetLastInvoice(): Promise<LastInvoice | null> {
+        return this.last;
+    }
+
+    SetLastInvoice(change: TicketChange): void {
+        const { reason, series, invoice, ticketbai } = change;
+        if (reason === 'C') return;
+        this.last = {
+            created: issueTime(change)[0],
+            series: series!,
+            invoice: invoice!,
+            tbai: ticketbai?.sign ?? null,
+        };
+    }
+
+    async LogTicketAction(): Promise<void> {}
+
+    async FetchFile(url: string): Promise<Uint8Array | null> {
+        const text = this.files.get(url);
+        return text === undefined ? null : new TextEncoder().encode(text);
+    }
+
+    Warn(text: string): void {
+        this.warnings.push(text);
     }
 
     async ReadPicture(): Promise<string | null> {

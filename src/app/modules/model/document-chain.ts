@@ -1,0 +1,121 @@
+import { fromBase64 } from './base64';
+import type { Place } from './place';
+import type { PlaceLink } from './place-link';
+import type { LastInvoice, ModelSurroundings } from './surroundings';
+import type { TicketChange } from './ticket-change';
+
+/**
+ * Makes the signed documents of this device one after the other, for each names the one before it. What can't be signed
+ * now is signed later, before anything newer.
+ */
+export class DocumentChain {
+    private readonly _missing = new Set<TicketChange>();
+    private _searched: Place | null = null;
+    private _turn: Promise<void> = Promise.resolve();
+    /** A device that has read the certificate once goes on signing while the network is down. */
+    private _certificate: { readonly url: string; readonly pem: string } | null = null;
+    private _isTold = false;
+
+    constructor(private readonly _data: ModelSurroundings) {}
+
+    /** Gives the record its document where the venue has to send one. It never fails: the ticket is sent all the same. */
+    Issue(change: TicketChange): Promise<void> {
+        const place = change.ticket?.place;
+        if (!place?.SendBAIEnabled) return Promise.resolve();
+        this._turn = this._turn.then(() => this._exclusive(() => this._issue(place, change)));
+        return this._turn;
+    }
+
+    /** The certificate and the key that sign the venue's documents, as PEM text; null when they can't be had. */
+    async ReadUserCert({ PemCert }: Place): Promise<string | null> {
+        if (!PemCert) return null;
+        const { url } = PemCert;
+        if (url && this._certificate?.url === url) return this._certificate.pem;
+        const pem = (url && (await this._fetch(url))) || contentOf(PemCert);
+        if (url && pem) this._certificate = { url, pem };
+        return pem;
+    }
+
+    /** The invoice that the next document names. One without a signature is no part of the chain. */
+    async LastSigned(): Promise<LastInvoice | null> {
+        const last = await this._data.GetLastInvoice();
+        return last?.tbai ? last : null;
+    }
+
+    private async _fetch(url: string): Promise<string | null> {
+        const bytes = await this._data.FetchFile(url);
+        if (!bytes) console.error(`Could not read certificate @ '${url}'`);
+        return bytes && new TextDecoder().decode(bytes);
+    }
+
+    /** Other windows of this device count in the same series. */
+    private async _exclusive(work: () => Promise<void>): Promise<void> {
+        const locks = globalThis.navigator?.locks as LockManager | undefined;
+        if (locks) await locks.request(`zbo-documents-${this._data.serial}`, work);
+        else await work();
+    }
+
+    private async _issue(place: Place, change: TicketChange): Promise<void> {
+        if (this._searched !== place) this._findMissing(place);
+        this._missing.delete(change);
+        const waiting = [...this._missing];
+        this._missing.add(change);
+        const obstacle = await this._obstacle(place);
+        if (obstacle) {
+            this._tell(obstacle);
+            return;
+        }
+        for (const late of waiting) if (await this._make(late)) await late.ticketbai!.DoCommit();
+        await this._make(change);
+    }
+
+    private async _make(change: TicketChange): Promise<boolean> {
+        try {
+            if (!change.ticketbai) await change.AddTicketBAI();
+        } catch (error) {
+            console.error(`[TICKETBAI] Could not sign ${change.series} ${change.invoice}`, error);
+            this._tell('@ticketbai_certificate_invalid');
+        }
+        if (!change.ticketbai) return false;
+        this._missing.delete(change);
+        this._isTold = false;
+        this._data.SetLastInvoice(change);
+        return true;
+    }
+
+    private async _obstacle(place: Place): Promise<string | null> {
+        // Browsers hand out their cryptography only to pages that came safely.
+        if (!globalThis.crypto?.subtle) return '@ticketbai_insecure_page';
+        return (await this.ReadUserCert(place)) ? null : '@ticketbai_certificate_missing';
+    }
+
+    /** Once, until a document can be signed again: a message at each sale would only be in the way. */
+    private _tell(text: string): void {
+        if (!this._isTold) this._data.Warn(text);
+        this._isTold = true;
+    }
+
+    /** What this device has left unsigned in an earlier run, since documents were asked for. */
+    private _findMissing(place: Place): void {
+        this._searched = place;
+        this._missing.clear();
+        const since = place.OptionsMap.get('optionBaiEnabled')?.updated;
+        if (!since) return;
+        const isMissing = (change: TicketChange) =>
+            change.IsLoaded &&
+            change.series === `S${this._data.serial}` &&
+            change.reason !== 'T' &&
+            change.ticketbai === null &&
+            (change.created ?? since) > since;
+        const missing = place.tickets.flatMap(({ changes }) => changes.filter(isMissing));
+        missing.sort((one, other) => one.created!.getTime() - other.created!.getTime());
+        for (const change of missing) this._missing.add(change);
+    }
+}
+
+/** What was uploaded on this device, as bare base64 or as a data address. */
+function contentOf({ base64 }: PlaceLink): string | null {
+    if (!base64) return null;
+    const content = base64.startsWith('data:') ? base64.slice(base64.indexOf(',') + 1) : base64;
+    return new TextDecoder().decode(fromBase64(content));
+}

@@ -1,0 +1,84 @@
+import { baiCheckAddress, type BaiProvince } from '@wire/ticketbai';
+import { basqueProvince } from './basque-province';
+import type { Place } from './place';
+import type { ModelSurroundings } from './surroundings';
+import { BaiDocument, issueTime } from './ticket-bai-document';
+import type { SignedDocument } from './ticket-bai-signature';
+import type { TicketChange } from './ticket-change';
+
+/** The CRC-8 with the polynomial x^8 + x^2 + x + 1 of every byte. */
+const crc8_table = Uint8Array.from({ length: 256 }, (_, byte) => {
+    let crc = byte;
+    for (let bit = 0; bit < 8; bit++) crc = (crc << 1) ^ (crc & 0x80 ? 0x107 : 0);
+    return crc;
+});
+
+/** The checksum of identifiers and check addresses, as three digits. */
+export function ticketbaiCrc8(text: string): string {
+    const crc = new TextEncoder().encode(text).reduce((value, byte) => crc8_table[value ^ byte], 0);
+    return String(crc).padStart(3, '0');
+}
+
+/** Works out the signed document of a change of a ticket, and what follows from its signature. */
+export class TicketBaiCalc {
+    private _signed: SignedDocument | null = null;
+
+    constructor(
+        private readonly _change: TicketChange,
+        private readonly _data: ModelSurroundings,
+    ) {}
+
+    get place(): Place | null {
+        return this._change.ticket?.place ?? null;
+    }
+
+    get PlaceProvince(): BaiProvince | null {
+        return basqueProvince(this.place?.fiscal?.formatted);
+    }
+
+    get IsAvailable(): boolean {
+        return this.PlaceProvince !== null;
+    }
+
+    /** The signed document; none without a certificate. */
+    async xml(): Promise<string | null> {
+        return (await this._buildXML())?.text ?? null;
+    }
+
+    /** The part of the signature that the next document names. */
+    async sign(): Promise<string | null> {
+        return (await this._buildXML())?.value.slice(0, 100) ?? null;
+    }
+
+    async id(): Promise<string | null> {
+        const signed = await this._buildXML();
+        if (!signed) return null;
+        const [day, month, year] = issueTime(this._change)[0].split('-');
+        const text = `TBAI-${this.place?.taxid}-${day}${month}${year.slice(2)}-${signed.value.slice(0, 13)}-`;
+        return text + ticketbaiCrc8(text);
+    }
+
+    /** The address where a customer checks the invoice. */
+    async qr(): Promise<string | null> {
+        const id = await this.id();
+        if (!id) return null;
+        const { series, invoice, total } = this._change;
+        const invoiced = `s=${series}&nf=${invoice}&i=${(total ?? 0).toFixed(2)}`;
+        const text = `${baiCheckAddress(this.PlaceProvince!)}/?id=${encodeURIComponent(id)}&${invoiced}`;
+        return `${text}&cr=${ticketbaiCrc8(text)}`;
+    }
+
+    private async _buildXML(): Promise<SignedDocument | null> {
+        const province = this.PlaceProvince;
+        if (this._signed || !province) return this._signed;
+        const pem = await this._data.documents.ReadUserCert(this.place!);
+        if (!pem) return null;
+        const document = new BaiDocument(this._change, province);
+        const text =
+            this._change.reason === 'C'
+                ? document.Cancellation()
+                : document.Invoice(await this._data.documents.LastSigned());
+        const { signXades } = await import('./ticket-bai-signature');
+        return (this._signed = await signXades(text, pem, province));
+    }
+}

@@ -1,0 +1,167 @@
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Business } from './business';
+import { prepareNodeXml } from './node-xml';
+import type { Place } from './place';
+import type { Product } from './product';
+import { Session } from './session';
+import { testCertificate } from './testing/test-certificate';
+import { TestSurroundings } from './testing/test-surroundings';
+import { verifyWithXmlsec } from './testing/xmlsec';
+import type { Ticket } from './ticket';
+import { ticketbaiCrc8 } from './ticket-bai-calc';
+import { TicketInvoice } from './ticket-invoice';
+
+const PEM = 'http://localhost/zbo-server/upload/cert.pem';
+
+let pem: { certificate: string; key: string };
+let data: TestSurroundings;
+let place: Place;
+
+beforeAll(async () => {
+    prepareNodeXml();
+    pem = await testCertificate();
+});
+
+beforeEach(() => {
+    for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+    data = new TestSurroundings();
+    data.files.set(PEM, pem.key + pem.certificate);
+    data.Apply(
+        { table: 'ADDRESS', objid: '1', formatted: 'Gran Vía 1, Bilbao, Bizkaia' },
+        { table: 'PLACEOPT', objid: '1', place: '1', opkey: 'optionBaiEnabled', value: '1' },
+        { table: 'PLACELINK', objid: '1', place: '1', link: 'pemcert', url: PEM },
+        {
+            ...{
+                table: 'PLACE',
+                objid: '1',
+                status: 'AC',
+                name: 'Bar <Ñ> & Co',
+                business: 'Bar SL',
+                taxid: 'B12345678',
+            },
+            ...{ fiscal: '1', options: ['1'], links: ['1'] },
+        },
+        { table: 'PRODUCT', objid: '1', place: '1', status: 'AC', name: 'Caña & tapa', price: '3.30' },
+    );
+    place = data.place = data.Get<Place>('PLACE', '1');
+    data.session = new Session('9', data);
+});
+
+function order(count: number): Ticket {
+    const ticket = place.CreateTicket(null);
+    ticket.isopen = true;
+    const product = data.Get<Product>('PRODUCT', '1');
+    for (let unit = 0; unit < count; unit++) ticket.CartAdd(ticket.ToCart(product, []));
+    ticket.status = 'AC';
+    place.DelCart(ticket);
+    return ticket;
+}
+
+const documentOf = (ticket: Ticket) => ticket.ticketbai?.xmldata ?? '';
+const valueOf = (xml: string, name: string) => new RegExp(`<${name}>([^<]*)`).exec(xml)?.[1];
+
+function client(name: string): TicketInvoice {
+    const invoice = new TicketInvoice(null, data);
+    const business = new Business(null, data);
+    Object.assign(business, { name, taxid: 'A87654321', status: 'AC' });
+    Object.assign(invoice, { client: business, status: 'AC' });
+    return invoice;
+}
+
+it('checksums are those that the tax offices publish as examples', () => {
+    expect(ticketbaiCrc8('TBAI-00000006Y-251019-btFpwP8dcLGAF-')).toBe('237');
+    const address = 'https://batuz.eus/QRTBAI/?id=TBAI-00000006Y-251019-btFpwP8dcLGAF-237&s=T&nf=27174&i=4.70';
+    expect(ticketbaiCrc8(address)).toBe('007');
+});
+
+describe('the document of an invoice', () => {
+    it('is signed so that another tool verifies it, and names the ticket', async () => {
+        const ticket = order(3);
+        await ticket.DoCommit();
+        const xml = documentOf(ticket);
+        verifyWithXmlsec(xml, pem.certificate);
+        expect(() => verifyWithXmlsec(xml.replace('>9.90<', '>0.90<'), pem.certificate)).toThrow();
+
+        const { id, qr, sign } = ticket.ticketbai!;
+        const [day, month, year] = valueOf(xml, 'FechaExpedicionFactura')!.split('-');
+        const signature = valueOf(xml, 'ds:SignatureValue')!;
+        expect(id).toMatch(new RegExp(`^TBAI-B12345678-${day}${month}${year.slice(2)}-.{13}-\\d{3}$`));
+        expect([id!.slice(22, 35), sign]).toEqual([signature.slice(0, 13), signature.slice(0, 100)]);
+        expect(qr).toContain(`QRTBAI//?id=${encodeURIComponent(id!)}&s=SABC123&nf=T00000001&i=9.90&cr=`);
+
+        const lines = /<DetallesFactura>.*<\/DetallesFactura>/.exec(xml)![0].replace(/<\/?\w+>+/g, ' ');
+        expect(lines.trim().split(/ {2,}/)).toEqual(['Caña &amp; tapa', '3', '3.00', '0.00', '9.90']);
+        expect(valueOf(xml, 'DescripcionFactura')).toBe('Ticket Bar &lt;Ñ&gt; &amp; Co');
+        expect([valueOf(xml, 'BaseImponible'), valueOf(xml, 'CuotaImpuesto')]).toEqual(['9.00', '0.90']);
+        expect(xml).not.toMatch(/Destinatarios|Rectificativa|Anterior|\n/);
+    });
+
+    it('follows the ticket through other prices, clients and its cancellation', async () => {
+        const ticket = order(2);
+        await ticket.DoCommit();
+        const issued = ticket.change!.created!;
+        ticket.CartDel(ticket.products[0]);
+        await ticket.DoCommit();
+        let xml = documentOf(ticket);
+        expect([valueOf(xml, 'Codigo'), valueOf(xml, 'BaseRectificada'), valueOf(xml, 'CuotaRectificada')]).toEqual([
+            ...['R5', '-3.00', '-0.30'],
+        ]);
+        expect(xml).toContain('<NumFacturaAnterior>T00000001</NumFacturaAnterior>');
+
+        ticket.invoice = client('Talleres Ñu');
+        await ticket.DoCommit();
+        xml = documentOf(ticket);
+        expect(xml).toContain('<ApellidosNombreRazonSocial>Talleres Ñu<');
+        expect(['Codigo', 'FacturaSimplificada', 'DescripcionFactura'].map(name => valueOf(xml, name))).toEqual([
+            ...['R4', 'N', 'Emisión de factura'],
+        ]);
+
+        // The server heard of it only days later: the cancellation still names the day on the invoice.
+        ticket.change!.created = new Date(issued.getTime() + 3 * 86400_000);
+        const last = data.last;
+        ticket.DoCancel();
+        await ticket.DoCommit();
+        xml = documentOf(ticket);
+        verifyWithXmlsec(xml, pem.certificate);
+        expect(xml).toContain('<T:AnulaTicketBai xmlns:T="urn:ticketbai:anulacion">');
+        expect(valueOf(xml, 'NumFactura')).toBe('F00000001');
+        expect(valueOf(xml, 'FechaExpedicionFactura')).toBe(last!.created);
+        expect([ticket.ticketbai!.id, ticket.ticketbai!.qr, data.last]).toEqual([null, null, last]);
+    });
+
+    it('names the one before it, also when two tickets are sent at once', async () => {
+        const tickets = [order(1), order(2), order(3)];
+        await Promise.all(tickets.map(ticket => ticket.DoCommit()));
+        const signs = tickets.map(ticket => ticket.ticketbai!.sign);
+        const named = tickets.map(ticket => valueOf(documentOf(ticket), 'SignatureValueFirmaFacturaAnterior'));
+        expect(new Set(signs).size).toBe(3);
+        expect(named).toEqual([undefined, signs[0], signs[1]]);
+    });
+});
+
+describe('without a certificate that signs', () => {
+    it.each([
+        ['none can be read', '', '@ticketbai_certificate_missing'],
+        ['the file has no key', 'certificate', '@ticketbai_certificate_invalid'],
+        ['the key is of another kind', 'RSA', '@ticketbai_certificate_invalid'],
+        ['the key is of another certificate', 'other', '@ticketbai_certificate_invalid'],
+    ])('because %s, the ticket is sent, the user told once, and the document made later', async (_, kind, warning) => {
+        const other = kind === 'other' ? (await testCertificate()).key : '';
+        const key = kind === 'RSA' ? pem.key.replaceAll('PRIVATE', 'RSA PRIVATE') : other;
+        if (kind) data.files.set(PEM, pem.certificate + key);
+        else data.files.delete(PEM);
+        const [first, second] = [order(1), order(2)];
+        expect([await first.DoCommit(), await second.DoCommit()]).toEqual([true, true]);
+        expect(data.warnings).toEqual([warning]);
+        expect([first.change!.invoice, first.ticketbai, data.last]).toEqual(['T00000001', null, null]);
+
+        place.PemCert!.url = `${PEM}?new`;
+        data.files.set(`${PEM}?new`, pem.certificate + pem.key);
+        data.committed.length = 0;
+        const third = order(3);
+        await third.DoCommit();
+        const chained = [first, second, third].map(ticket => valueOf(documentOf(ticket), 'NumFacturaAnterior'));
+        expect(chained).toEqual([undefined, 'T00000001', 'T00000002']);
+        expect(data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKETBAI')).toHaveLength(3);
+    });
+});

@@ -1,0 +1,125 @@
+import type { Ticket } from './ticket';
+import { type ChangeReason, TicketChange } from './ticket-change';
+
+/**
+ * Takes a ticket to the server with its number and its tax record. The commits of one ticket never overlap, so that
+ * numbers are given and records are chained in order.
+ */
+export class TicketCommit {
+    private _ticketInCommit: Promise<void> | null = null;
+
+    constructor(private readonly _ticket: Ticket) {}
+
+    get IsRunning(): boolean {
+        return this._ticketInCommit !== null;
+    }
+
+    async DoCommit(force: boolean): Promise<boolean> {
+        const ticket = this._ticket;
+        const start = performance.now();
+        const log = (step: string) =>
+            console.log(`[TICKET] ${step} completed in ${(performance.now() - start).toFixed(2)} ms`);
+        const { print, drawer, isauto } = ticket.TakePrintRequests();
+        // The drawer opens while the rest is still being worked out.
+        if (drawer) {
+            ticket.OnDrawer.next({ isauto });
+            log('On drawer check');
+        }
+        const release = await this._waitForLastCommit();
+        let accepted: Promise<boolean>;
+        try {
+            log('Wait for last commit');
+            if (ticket.ToInsert && ticket.status === 'DE') {
+                ticket.place?.DelTicket(ticket);
+                return true;
+            }
+            await this._create(log);
+            await this.LogTicketChange();
+            log('Keep ticket changes');
+            if (print) {
+                ticket.DoRefresh(ticket.table, true);
+                ticket.OnPrint.next({ isauto });
+            }
+            const changes = ticket.Commit;
+            ticket.data.PushChange(changes);
+            accepted = ticket.data.CommitChanges(force);
+            // Once the records are complete the next commit may go on: its receipt must not wait for the network.
+            await Promise.allSettled(changes.map(({ record }) => record));
+        } finally {
+            release();
+        }
+        if (!(await accepted)) return false;
+        log(`Commited ticket [${ticket.objid}] with flags [${ticket.flags}]`);
+        ticket.OnCommit.next();
+        return true;
+    }
+
+    /** Takes the place behind the commits that are waiting already; answers what lets the next one go on. */
+    private async _waitForLastCommit(): Promise<() => void> {
+        const last = this._ticketInCommit;
+        let release!: () => void;
+        const own = new Promise<void>(resolve => (release = resolve));
+        this._ticketInCommit = own;
+        if (last) {
+            console.log('[TICKET] Waiting for previous commit to be completed..');
+            await last;
+            console.log('[TICKET] Commit is completed. Continue.');
+        }
+        return () => {
+            if (this._ticketInCommit === own) this._ticketInCommit = null;
+            release();
+        };
+    }
+
+    /** Asks the server to make room for a new ticket, which gives it its order number at once. */
+    private async _create(log: (step: string) => void): Promise<void> {
+        const ticket = this._ticket;
+        if (!ticket.ToInsert || !ticket.place?.objid) return;
+        const created = await ticket.data.CreateTicket(ticket);
+        if (created) {
+            ticket.OnCreated(created);
+            log(`Created ticket [${created.objid}]`);
+        } else console.warn('WARNING: Could not pre-create ticket!');
+    }
+
+    /** Numbers the ticket, logs what was done to it, and writes its tax record when there is something to record. */
+    async LogTicketChange(): Promise<void> {
+        const ticket = this._ticket;
+        ticket.Recalculate();
+        // The server keeps the books of guests, who could write anything into them.
+        const isHere = ticket.IsComplete && ticket.changes.every(({ IsKnown }) => IsKnown);
+        const toRecord = ticket.data.IsStaff && isHere;
+        const last = ticket.change;
+        const reason = last ? last.Reason : 'F';
+        const isNumbered = toRecord && reason !== null && (await this._number(reason));
+        await ticket.data
+            .LogTicketAction(ticket)
+            .catch(error => console.error('[TICKET] Could not log the action', error));
+        if (isNumbered) await this._record(reason, last);
+    }
+
+    /** Draws the number that a change asks for; false when there is none to be had. */
+    private async _number(reason: ChangeReason): Promise<boolean> {
+        const ticket = this._ticket;
+        if (ticket.invceno && (reason === 'F' || reason === 'C')) return true;
+        const first = ticket.IsInvoice ? 'F' : 'T';
+        const letter = reason === 'I' ? 'F' : reason === 'F' || reason === 'C' ? first : 'R';
+        const invceno = await ticket.data.NextInvoice(letter);
+        if (!invceno) return false;
+        ticket.series = `S${ticket.data.serial}`;
+        ticket.invceno = invceno;
+        ticket.DoRefresh(ticket.table, true);
+        return true;
+    }
+
+    private async _record(reason: ChangeReason, prev: TicketChange | null): Promise<void> {
+        const ticket = this._ticket;
+        const { total, base, tax, rate } = ticket.SplitPrice;
+        const change = new TicketChange(null, ticket.data);
+        const amounts = { total: total.Val, base: base.Val, rate, taxes: tax.Val };
+        const { series, invceno: invoice, Client: client } = ticket;
+        Object.assign(change, { ticket, prev, reason, series, invoice, ...amounts, client });
+        ticket.AddChange(change);
+        await ticket.data.documents.Issue(change);
+    }
+}
