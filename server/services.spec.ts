@@ -134,7 +134,9 @@ describe('PayPal', () => {
         const objid = bar.waiter.idOf(order);
         const { redirect } = await pay(objid);
         await bar.waiter.sync(update('TICKET', objid, { ...order.entrynfo, status: 'PD', payment: 'PAYCASH' }));
-        expect((await finish(redirect.data, 'pay')).headers.get('location')).toContain('/on-payment/failure?');
+        expect((await finish(redirect.data, 'pay')).headers.get('location')).toMatch(
+            /\/on-payment\/failure\?.*result=SUCCESS/,
+        );
         await bar.waiter.catchUp();
         expect(bar.waiter.rows.get(`TICKET${objid}`)!.payment).toBe('PAYCASH');
     });

@@ -67,9 +67,10 @@ export const paymentReturn: Handler = call => {
         return done;
     });
     if (!found) return redirect(site.page('on-payment/failure'));
+    // "SUCCESS" says that the end is known: on the page of failures, that nothing was charged.
     const isPaid = found.state === 'paid';
-    const result = { result: isPaid ? 'SUCCESS' : 'FAILURE', payment: name };
-    return redirect(site.page(`on-payment/${isPaid ? 'success' : 'failure'}`, { ...found.back, ...result }));
+    const result = { ...found.back, result: 'SUCCESS', payment: isPaid ? name : null };
+    return redirect(site.page(`on-payment/${isPaid ? 'success' : 'failure'}`, result));
 };
 
 /** What the success page shows. It has no session: the name of the payment is its protection. */
