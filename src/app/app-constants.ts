@@ -42,6 +42,12 @@ export class AppConstants {
         return rootAddress(wwwProt, wwwPath, wwwDomain, wwwPort, wwwRoute);
     }
 
+    /** The product's web site, which holds the terms of use. */
+    static get homeURL(): string {
+        const { wwwProt, wwwPath, wwwDomain, wwwPort, homeRoute } = environment;
+        return rootAddress(wwwProt, wwwPath, wwwDomain, wwwPort, homeRoute);
+    }
+
     static get thisURL(): string {
         const { appProt, appPath, appDomain, appPort, appRoute } = environment;
         return rootAddress(appProt, appPath, appDomain, appPort, appRoute);

@@ -17,6 +17,7 @@ export interface BuildSettings {
     wwwDomain: string;
     wwwPort: number | null;
     wwwRoute: string;
+    homeRoute: string;
     paypal_sandbox: boolean;
     ticketsii_sandbox: boolean;
     ticketbai_sandbox: boolean;
@@ -44,6 +45,7 @@ export const productionSettings: BuildSettings = {
     wwwDomain: page.hostname,
     wwwPort: port,
     wwwRoute: '/zbo-server/',
+    homeRoute: '/zbo-home/',
     paypal_sandbox: false,
     ticketsii_sandbox: true,
     ticketbai_sandbox: TICKETBAI_SANDBOX,

@@ -38,12 +38,14 @@ export const logout: Handler = ({ query, caller, sessions, connections }) => {
     return {};
 };
 
-export const password: Handler<AccountCall> = async ({ query, user, caller, sessions, accounts }) => {
+/** Older clients write the codes into the address. */
+export const password: Handler<AccountCall> = async ({ json, query, user, caller, sessions, accounts }) => {
+    const codes = record(json() ?? query);
     const limit = `password ${user}`;
     accounts.attempts.take(limit);
     const email = sessions.logins.accountOf(user)!.email;
-    if ((await accounts.check(email, text(query.old))) !== user) throw new Refusal(ErrorCode.NotAuthorized);
+    if ((await accounts.check(email, text(codes.old))) !== user) throw new Refusal(ErrorCode.NotAuthorized);
     accounts.attempts.forget(limit);
-    await accounts.changePassword(user, text(query.new), caller.session);
+    await accounts.changePassword(user, text(codes.new), caller.session);
     return {};
 };

@@ -1,6 +1,10 @@
 import { Injectable, inject } from '@angular/core';
 import { Subject, firstValueFrom } from 'rxjs';
+import { languageService } from './language-service';
 import { Overlay, overlayService } from './overlay-service';
+
+/** A button is seen to be pressed before its dialog closes. */
+const PRESSED_MS = 100;
 
 export type AlertValue = string | number | boolean | null;
 /** From the name of each input to its value. */
@@ -85,8 +89,30 @@ export class AlertModalController {
 @Injectable({ providedIn: 'root' })
 export class alertService {
     private readonly _overlays = inject(overlayService);
+    private readonly _lang = inject(languageService);
 
     alert(options: AlertOptions): AlertModalController {
         return new AlertModalController(this._overlays, options);
+    }
+
+    /** A question that wants a yes or a no. */
+    async Ask(header: string, message: string): Promise<boolean> {
+        return (await this._show({ header, message, backdropDismiss: false }, { '@yes': true, '@no': false })) === true;
+    }
+
+    /** Resolves once the person has read the message and closed it. */
+    async Tell(header: string, message: string, backdropDismiss = false): Promise<void> {
+        await this._show({ header, message, backdropDismiss }, { '@ok': true });
+    }
+
+    private async _show(options: AlertOptions, answers: Record<string, boolean>): Promise<boolean | undefined> {
+        const buttons = Object.entries(answers).map(([key, answer]) => ({
+            text: this._lang.tr(key),
+            handler: () => setTimeout(() => void dialog.dismiss(answer), PRESSED_MS),
+        }));
+        const dialog = this.alert({ ...options, buttons });
+        const closed = dialog.onDidDismiss<boolean>();
+        await dialog.present();
+        return (await closed).data;
     }
 }

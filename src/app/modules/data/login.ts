@@ -94,7 +94,7 @@ export class Login {
     }
 
     async DoRecover(username: string): Promise<boolean> {
-        return (await this._requests.Ask(RECOVER, { username })) !== null;
+        return this._isDone(await this._requests.Ask(RECOVER, { username }));
     }
 
     async DoRegister(username: string, password: string): Promise<boolean> {
@@ -121,9 +121,10 @@ export class Login {
         return true;
     }
 
+    /** False when the server refused; rejects when it could not be reached. */
     async DoPassword(oldpassword: string, newpassword: string, singlecrc = false): Promise<boolean> {
         const body = { old: _passwordEncode(oldpassword, singlecrc), new: _passwordEncode(newpassword) };
-        const isChanged = this._isDone(await this._requests.Ask(PASSWORD, null, body));
+        const isChanged = this._isDone(await this._sync.DoRequest(PASSWORD, null, body));
         if (isChanged) await this._store.DelStoredLogin();
         return isChanged;
     }

@@ -40,6 +40,8 @@ export class UiAddress extends languageSupport implements ControlValueAccessor, 
     @Input({ transform: booleanAttribute }) auto = false;
 
     @Output('onChange') readonly changed = new EventEmitter<void>();
+    /** The dialog has closed, with an address or without. */
+    @Output() readonly onClose = new EventEmitter<void>();
 
     protected readonly _data = signal(this._Display());
     private readonly _overlays = inject(overlayService);
@@ -123,6 +125,7 @@ export class UiAddress extends languageSupport implements ControlValueAccessor, 
             if (this._ended) return;
             if (data) this.value = data as AddressValue;
             this.onChange();
+            this.onClose.emit();
         } finally {
             this._open = false;
         }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { ROOM } from './room';
 
 /** The house behind every entry: the floor plan at night, the logo, and a card with what the entry asks for. */
@@ -9,5 +9,8 @@ import { ROOM } from './room';
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiEntryFrame {
+    /** A form with a title of its own needs no logo above it. */
+    @Input() logo = true;
+
     protected readonly room = ROOM;
 }

@@ -1,0 +1,114 @@
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { addIcons } from 'ionicons';
+import { closeOutline, exitOutline } from 'ionicons/icons';
+import { Subscription, merge } from 'rxjs';
+import { alertService } from '../../../modules/common/alert-service';
+import { GenericUtils } from '../../../modules/common/generic-utils';
+import { languageSupport } from '../../../modules/common/language-support';
+import { toastService } from '../../../modules/common/toast-service';
+import { dataService } from '../../../modules/data-service';
+import { Place } from '../../../modules/model/place';
+import { viewService } from '../../../modules/view-service';
+import { UiImage } from '../../common/ui-image/ui-image';
+import { UiUserEdit } from '../../model/ui-user-edit/ui-user-edit';
+
+/** A logout first uploads what still waits. */
+const LOGOUT_MS = 15_000;
+
+/** The venues in which the user works, and the way to a new one. */
+@Component({
+    selector: 'ui-user',
+    imports: [IonIcon, UiImage, UiUserEdit],
+    templateUrl: './user-screen.html',
+    styleUrl: './user-screen.css',
+    host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UserScreen extends languageSupport {
+    private readonly _alert = inject(alertService);
+    private readonly _toast = inject(toastService);
+    protected readonly data = inject(dataService);
+    protected readonly view = inject(viewService);
+
+    protected readonly normalize = GenericUtils.Normalize;
+    protected readonly _view = signal<'START' | 'USER'>('START');
+    /** The editor is made when it is first opened, and keeps what was typed into it. */
+    protected readonly _edited = signal(false);
+    private _places: readonly Place[] | null = null;
+    private _objects?: Subscription;
+    private _opening = false;
+
+    constructor() {
+        super();
+        addIcons({ closeOutline, exitOutline });
+        this.Follow(this.view.OnViewChanged, () => this._followUser());
+        this._followUser();
+    }
+
+    get Places(): readonly Place[] {
+        return (this._places ??= this._list());
+    }
+
+    get NewPlace(): Place {
+        const place = new Place(null, this.data);
+        place.user = this.data.user;
+        place.status = 'AC';
+        return place;
+    }
+
+    async SelectPlace(place: Place | null): Promise<void> {
+        if (this._opening) return;
+        this._opening = true;
+        try {
+            await this.data.SetPlace(place ?? this.NewPlace);
+            this.view.View = 'PLACE';
+        } finally {
+            this._opening = false;
+        }
+    }
+
+    DoUserEdit(): void {
+        this._edited.set(true);
+        this._view.set('USER');
+    }
+
+    CloseEdit(): void {
+        this._view.set('START');
+    }
+
+    OnStartView(): void {
+        this._view.set('START');
+    }
+
+    async doExit(): Promise<void> {
+        const isSure = await this._alert.Ask(
+            this.tr('@menu_logout_confirm_title'),
+            this.tr('@menu_logout_confirm_message'),
+        );
+        if (!isSure) return;
+        this._toast.ShowWait('@loading_wait', LOGOUT_MS);
+        if (!(await this.data.DoLogout())) this._toast.HideWait();
+    }
+
+    private _list(): readonly Place[] {
+        const { places = [], waiters = [] } = this.data.user ?? {};
+        const served = waiters.flatMap(waiter => (waiter.IsActive && waiter.place) || []);
+        return [...new Set([...places, ...served])].filter(place => place.IsActive);
+    }
+
+    /** Which venues there are, and what they look like, changes with the user, the staff records and the venues. */
+    private _followUser(): void {
+        this._places = null;
+        this._objects?.unsubscribe();
+        const { user } = this.data;
+        if (!user) return;
+        const places = new Set([...user.places, ...user.waiters.flatMap(({ place }) => place ?? [])]);
+        const changes = merge(
+            user.OnRefresh,
+            ...[...places].map(place => place.OnTargetRefresh('PLACE')),
+            ...user.waiters.map(waiter => waiter.OnRefresh),
+        );
+        this._objects = this.Follow(changes, () => this._followUser());
+    }
+}

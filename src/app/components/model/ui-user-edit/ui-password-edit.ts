@@ -1,0 +1,84 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Output, inject, signal } from '@angular/core';
+import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { addIcons } from 'ionicons';
+import { cloudOfflineOutline, lockClosedOutline } from 'ionicons/icons';
+import { languageSupport } from '../../../modules/common/language-support';
+import { dataService } from '../../../modules/data-service';
+import { PASSWORD_LENGTH, checkConfirmation } from '../../common/account-checks';
+import { UiEye } from '../../common/ui-eye/ui-eye';
+import { UiInput } from '../../common/ui-input/ui-input';
+
+const password = () =>
+    new FormControl<string | null>(null, [Validators.required, Validators.minLength(PASSWORD_LENGTH)]);
+
+/** Gives the account a new password. The form ends with the change, so that no password stays in it. */
+@Component({
+    selector: 'ui-password-edit',
+    imports: [IonIcon, ReactiveFormsModule, UiEye, UiInput],
+    templateUrl: './ui-password-edit.html',
+    styleUrl: './ui-password-edit.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiPasswordEdit extends languageSupport {
+    @Output() readonly onClose = new EventEmitter<void>();
+
+    private readonly _data = inject(dataService);
+
+    readonly PasswordForm = new FormGroup(
+        { previous: password(), password: password(), confirm: password() },
+        this.checkConfirmPassword,
+    );
+    protected readonly minlength = PASSWORD_LENGTH;
+    protected readonly isinvalid = signal(false);
+    protected readonly unreached = signal(false);
+    protected readonly onrequest = signal(false);
+    protected readonly ShowPassword0 = signal(false);
+    protected readonly ShowPassword1 = signal(false);
+    protected readonly ShowPassword2 = signal(false);
+
+    constructor() {
+        super();
+        addIcons({ cloudOfflineOutline, lockClosedOutline });
+    }
+
+    checkConfirmPassword(group: AbstractControl): null {
+        return checkConfirmation(group);
+    }
+
+    /** Only a refusal says that the account may be known by the older form of its password. */
+    async OnPasswordAccept(): Promise<void> {
+        if (this.onrequest()) return;
+        const { previous, password } = this.PasswordForm.value;
+        const attempt = (single: boolean) => this._data.DoPassword(previous ?? '', password ?? '', single);
+        this.onrequest.set(true);
+        this.unreached.set(false);
+        try {
+            const isChanged = (await attempt(false)) || (await attempt(true));
+            this.isinvalid.set(!isChanged);
+            if (isChanged) this.onClose.emit();
+        } catch {
+            this.unreached.set(true);
+        } finally {
+            this.onrequest.set(false);
+        }
+    }
+
+    OnPasswordCancel(): void {
+        this.onClose.emit();
+    }
+
+    OnOldPassword(): void {
+        this.isinvalid.set(false);
+    }
+
+    OnShowPassword0(): void {
+        this.ShowPassword0.update(shown => !shown);
+    }
+    OnShowPassword1(): void {
+        this.ShowPassword1.update(shown => !shown);
+    }
+    OnShowPassword2(): void {
+        this.ShowPassword2.update(shown => !shown);
+    }
+}
