@@ -41,6 +41,7 @@ export class languageService {
     private _wanted: string | null = null;
     private _loading = 0;
     private readonly _modules = new Set<string>();
+    private readonly _readings = new Map<string, Promise<void>>();
     private readonly _trcache = new Map<string, string>();
 
     constructor() {
@@ -79,9 +80,15 @@ export class languageService {
         return text;
     }
 
+    /** Whoever asks for a module while it is being read waits for the same reading. */
     async LoadModule(name: string): Promise<boolean> {
         if (this._modules.has(name)) return false;
-        await this._load([name], this._current);
+        let reading = this._readings.get(name);
+        if (!reading) {
+            reading = this._load([name], this._current).finally(() => this._readings.delete(name));
+            this._readings.set(name, reading);
+        }
+        await reading;
         return true;
     }
 
