@@ -124,6 +124,16 @@ describe('on a terminal without a keyboard', () => {
         await controls.keys('q', 'w');
         expect(await controls.page.getByTestId('kiosk-value').innerText()).toBe('••');
     });
+
+    it('a list over the screen is searched in the same way', async () => {
+        const controls = await terminal();
+        await controls.page.getByTestId('picker-show-option').first().tap();
+        await controls.page.getByTestId('picker-search-bar').getByRole('textbox').tap();
+        await controls.keys('i', 'n', 'g');
+        await controls.page.getByTestId('picker-espanol_(espana)-option').waitFor({ state: 'detached' });
+        await controls.keys('a');
+        await controls.page.getByTestId('picker-empty-card').getByText('No hay resultados').waitFor();
+    });
 });
 
 describe('a choice', () => {
@@ -144,13 +154,6 @@ describe('a choice', () => {
         await page.getByTestId('picker-mesa_1-option').check();
         await page.getByTestId('picker-close-button').click();
         await field.getByText('Mesa 4, Mesa 31, Mesa 1').waitFor();
-    });
-
-    it('says what to do when nothing matches', async () => {
-        const { page } = await Controls.open();
-        await page.getByTestId('picker-show-option').first().click();
-        await page.getByTestId('picker-search-bar').getByRole('textbox').fill('Klingon');
-        await page.getByTestId('picker-empty-card').getByText('No hay resultados').waitFor();
     });
 });
 
@@ -194,6 +197,25 @@ it('a photo is turned upright once, cropped and made small', async () => {
         return { width, height, top: isRed(5), bottom: isRed(height - 5) };
     });
     expect(seen).toEqual({ width: 200, height: 200, top: true, bottom: false });
+});
+
+it('a picture that cannot be had stops asking for patience', async () => {
+    const { page } = await Controls.open();
+    await page.getByTestId('controls-missing').locator('img').first().waitFor({ state: 'detached' });
+});
+
+it('a chart follows its data, also when they come late, and is a picture where it is printed', async () => {
+    const { page } = await Controls.open();
+    await page.getByTestId('chart-image').waitFor();
+    const seen = (name: string) =>
+        page
+            .getByTestId(name)
+            .getByTestId('chart-screen')
+            .evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL().length);
+    const [week, late] = [await seen('controls-week'), await seen('controls-late')];
+    await page.getByTestId('action-exec-button').first().click();
+    await expect.poll(() => seen('controls-late')).toBeGreaterThan(late + 1000);
+    expect(await seen('controls-week')).not.toBe(week);
 });
 
 it('a file that is no picture changes nothing', async () => {

@@ -135,7 +135,7 @@ it('tells an address that does not exist from a network that does not answer', a
     await dialog.onValidate();
     geocode.ResolveAddress.mockResolvedValue(false);
     await dialog.onValidate();
-    expect(messages.map(text => text.split(' ')[0])).toEqual(['@address_zero_results', '@service_request_error_4']);
+    expect(messages).toEqual(['No hay coincidencias', 'SIN CONEXIÓN']);
 });
 
 it('the device position finds an address, with its own accuracy', async () => {
@@ -147,5 +147,5 @@ it('the device position finds an address, with its own accuracy', async () => {
     expect(await accept()).toMatchObject({ accuracy: 18, latitude: 40.4, longitude: -3.7 });
     geocode.GetCurrentPosition.mockImplementation((_, reject) => reject({ message: 'denied', code: 1 }));
     await dialog.onLocate();
-    expect(messages[0]).toContain('@geolocation_error');
+    expect(messages).toEqual(['Error en geolocalización: denied. Codigo 1']);
 });

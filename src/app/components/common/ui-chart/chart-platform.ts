@@ -45,6 +45,11 @@ export function updateChart(chart: Chart, { data }: ChartConfiguration): void {
     chart.update();
 }
 
+export function recolourChart(chart: Chart): void {
+    takeColours(chart.canvas);
+    chart.update('none');
+}
+
 /** The platform knows one set of colours for all charts, and reads it while it draws. */
 function takeColours(canvas: HTMLCanvasElement): void {
     const style = getComputedStyle(canvas);

@@ -1,6 +1,7 @@
 import {
     ChangeDetectionStrategy,
     Component,
+    DestroyRef,
     ElementRef,
     EventEmitter,
     Input,
@@ -11,10 +12,12 @@ import {
     ViewChild,
     afterNextRender,
     booleanAttribute,
+    inject,
     signal,
 } from '@angular/core';
 import type { Chart, ChartConfiguration } from 'chart.js';
 import { Observable, Subscription } from 'rxjs';
+import { platformService } from '../../../modules/common/platform-service';
 
 type Platform = typeof import('./chart-platform');
 
@@ -51,6 +54,8 @@ export class UiChart implements OnInit, OnChanges, OnDestroy {
 
     constructor() {
         afterNextRender(() => void this._start());
+        const themes = inject(platformService).OnThemeChanged.subscribe(() => this._recolour());
+        inject(DestroyRef).onDestroy(() => themes.unsubscribe());
     }
 
     get DataUrl(): string | null {
@@ -96,6 +101,11 @@ export class UiChart implements OnInit, OnChanges, OnDestroy {
             this._waiting = configuration;
             this._draw();
         }
+    }
+
+    /** Paper keeps its colours. */
+    private _recolour(): void {
+        if (this._chart && !this.print) this._platform?.recolourChart(this._chart);
     }
 
     private _try(draw: (platform: Platform) => void): void {

@@ -83,11 +83,14 @@ export abstract class KbField implements ControlValueAccessor {
         this._held.set(next);
         this._edited = true;
         this._Loaded(continued);
+        // The page may hold the same text as when it was last drawn, and the field another one typed since.
+        const native = this._native;
+        if (native) native.value = this.text;
         return true;
     }
 
     SetFocus(): void {
-        setTimeout(() => this._host.nativeElement.querySelector<NativeField>('input, textarea')?.focus());
+        setTimeout(() => this._native?.focus());
     }
 
     writeValue(value: FieldValue): void {
@@ -121,6 +124,10 @@ export abstract class KbField implements ControlValueAccessor {
         this.onFocus.emit();
         if (focused) this._edited = false;
         else if (this._edited) this.change.emit();
+    }
+
+    private get _native(): NativeField | null {
+        return this._host.nativeElement.querySelector('input, textarea');
     }
 
     protected _Set(value: FieldValue): void {
