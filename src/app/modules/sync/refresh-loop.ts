@@ -13,7 +13,7 @@ import type { UpdateQueue } from './update-queue';
 const SYNCHRONIZE = 'model/synchronize.php';
 /** The server holds a request for up to 20 seconds. */
 const ANSWER_LIMIT_MS = 30_000;
-const SLOWEST_RETRY_MS = 30_000;
+const SLOWEST_RETRY_MS = 10_000;
 
 export type LoopStatus = 'RUNNING' | 'STOPPED' | 'EXPIRED';
 

@@ -141,25 +141,30 @@ describe('the load', () => {
         queue.DoNotify = true;
         const progress: LoadProgress[] = [];
         queue.OnRefreshPercent.subscribe(value => progress.push(value));
+        // A clock on which each row takes a millisecond; a turn ends when its microtasks run.
+        let time = 0;
+        vi.spyOn(performance, 'now').mockImplementation(() => time);
         let enabled = 0;
+        let begin: number | null = null;
+        let longest = 0;
         apply = () => {
             if (clock.Enable && !queue.StageReady) enabled++;
-            const end = performance.now() + 0.05;
-            while (performance.now() < end);
+            if (begin === null) {
+                begin = time;
+                queueMicrotask(() => {
+                    longest = Math.max(longest, time - begin!);
+                    begin = null;
+                });
+            }
+            time++;
         };
-        let longest = 0;
-        let last = performance.now();
-        const watch = setInterval(() => {
-            longest = Math.max(longest, performance.now() - last);
-            last = performance.now();
-        });
         void queue.Concat(Array.from({ length: 4000 }, (_, at) => row(at % 2 ? 'TICKET' : 'PRODUCT', `${at}`)));
-        await vi.waitFor(() => expect(queue.Stage).toBe(9), { timeout: 5000 });
-        clearInterval(watch);
+        await new Promise<void>(resolve => queue.OnRefreshStage.subscribe(stage => stage === 9 && resolve()));
+        vi.mocked(performance.now).mockRestore();
         await vi.waitFor(() => expect(progress.at(-1)).toEqual({ tot: 1, act: 1, pst: 1 }));
         expect(progress.length).toBeGreaterThan(3);
         expect(enabled).toBe(0);
-        expect(longest).toBeLessThan(100);
+        expect(longest).toBeLessThanOrEqual(50);
     });
 
     it('gives new objects their identity before a change of venue empties the queue', () => {
