@@ -32,11 +32,18 @@ it('starts again without a network once it has been opened', async () => {
     });
     await page.context().setOffline(true);
 
-    for (const address of ['', 'delivery', 'update']) {
+    for (const address of ['', 'update']) {
         await page.goto(bar.url + address);
         await page.getByTestId(`${address || 'index'}-page`).waitFor();
     }
-    const texts = await page.evaluate(async () => (await fetch('assets/lang/main/es.json')).status);
-    expect(texts).toBe(200);
+    await page.goto(`${bar.url}delivery`);
+    const logo = page.getByRole('img', { name: 'Zentabo' });
+    await logo.waitFor();
+    const drawn = await logo.evaluate(async (image: HTMLImageElement) => {
+        await image.decode();
+        await document.fonts.ready;
+        return [image.naturalWidth > 0, document.fonts.check('16px "Figtree Variable"')];
+    });
+    expect(drawn).toEqual([true, true]);
     await page.context().close();
 });
