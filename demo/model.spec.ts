@@ -39,3 +39,11 @@ it('applies the offers and supplements of open tickets as the application does',
         expect(ticket.price, `ticket ${objid}`).toBe(Number(price));
     }
 });
+
+it('leaves the tax office nothing to be told when a ticket is sent again', () => {
+    for (const { objid } of tickets) {
+        const ticket = data.Get<Ticket>('TICKET', objid);
+        expect(ticket.change, `ticket ${objid}`).toBeTruthy();
+        expect(ticket.change?.Reason ?? null, `ticket ${objid} ${ticket.status}`).toBeNull();
+    }
+});
