@@ -1,0 +1,274 @@
+import { Injectable, inject } from '@angular/core';
+import { ErrorCode } from '@wire/errors';
+import { firstValueFrom } from 'rxjs';
+import { AppConstants } from '../app-constants';
+import { httpService } from './common/http-service';
+import { languageService } from './common/language-service';
+import { nativePrint } from './common/native-printer';
+import { platformService } from './common/platform-service';
+import { toastService } from './common/toast-service';
+import { offerFile } from './data/files';
+import type { Place } from './model/place';
+import type { Ticket } from './model/ticket';
+import { browserPrint, htmlHeight } from './print/frames';
+import { NO_MARGINS, PageLook, cutToLength, pageText } from './print/printed-page';
+import { RequestParams, syncService } from './sync-service';
+import { httpStatus } from './sync/requests';
+
+const STYLES = 'assets/styles/';
+const TICKET_STYLE = `${STYLES}ticket-print.css`;
+const SHEETS = ['ticket-print', 'menu-print', 'report-clients', 'report-income', 'report-monthly', 'report-product'];
+const LEAST_FONT = 10;
+const NOTICE_MS = 2000;
+
+/** A printer of the venue, or one of the two that a print service of the old version has. */
+export interface Printer {
+    readonly objid?: string | null;
+    readonly device: string | null;
+    readonly type: string | null;
+    readonly font?: number;
+    readonly bold?: boolean;
+    readonly width?: number;
+    readonly top?: number;
+    readonly right?: number;
+    readonly bottom?: number;
+    readonly left?: number;
+    readonly style?: string | null;
+}
+
+interface Job {
+    readonly place: Place | null;
+    readonly device: Printer;
+    readonly title: string;
+    readonly element: Element | null;
+    readonly target?: boolean;
+    readonly drawer?: boolean;
+}
+
+const lookOf = ({ font, bold, style, width = 0, top = 0, right = 0, bottom = 0, left = 0 }: Printer): PageLook => ({
+    font: font ? Math.max(font, LEAST_FONT) : null,
+    bold,
+    custom: style,
+    margins: { width, top, right, bottom, left },
+});
+
+/** Makes printed pages of what screens have rendered, and gets them printed. */
+@Injectable({ providedIn: 'root' })
+export class printService {
+    private readonly _lang = inject(languageService);
+    private readonly _http = inject(httpService);
+    private readonly _sync = inject(syncService);
+    private readonly _toast = inject(toastService);
+    private readonly _platform = inject(platformService);
+
+    /** What is being printed where: several screens that show a ticket are all asked to print it. */
+    private readonly _underway = new Set<string>();
+
+    constructor() {
+        console.info('[PRINT] pre-loading stylesheets..');
+        for (const sheet of SHEETS) void this._sheet(`${STYLES}${sheet}.css`);
+    }
+
+    /** A receipt. What the print service does not take is printed by this device. */
+    SendTicket(source: string, ticket: Ticket, device: Printer, elem: Element | null, drawer = false): Promise<void> {
+        const title = ticket.orderno ?? '';
+        return this._once(`receipt ${ticket.objref}`, device, async () => {
+            this._log('ticket printing', device, source);
+            const html = await this._printed({
+                place: ticket.place,
+                device,
+                title,
+                element: elem,
+                target: true,
+                drawer,
+            });
+            if (html) this._printHere(title, html);
+        });
+    }
+
+    /** An order slip, for the print service alone. False when it was not printed: then the order must not count as sent. */
+    async SendChange(source: string, ticket: Ticket, device: Printer, elem: Element | null): Promise<boolean> {
+        let printed = true;
+        // Another slip of the same ticket is another order: only the very same one is dropped.
+        await this._once(`slip ${ticket.objref} ${elem?.innerHTML}`, device, async () => {
+            this._log('ticket change printing', device, source);
+            const job = { place: ticket.place, device, title: ticket.orderno ?? '', element: elem, target: true };
+            printed = (await this._printed(job)) === null;
+        });
+        if (!printed) this._toast.ShowAlert('danger', this._lang.tr('@print_change_error'));
+        return printed;
+    }
+
+    /** A cash count report. */
+    PrintAudit(place: Place, device: Printer, elem: Element | null): Promise<void> {
+        console.info(`[PRINT] cash audit printing to device '${device.device}'..`);
+        return this._printPlace(place, device, elem);
+    }
+
+    /** The summary invoice of an account. */
+    PrintPayment(place: Place, device: Printer, elem: Element | null): Promise<void> {
+        console.info(`[PRINT] account ticket printing to device '${device.device}'..`);
+        return this._printPlace(place, device, elem);
+    }
+
+    /** A report or the printed menu, always by this device. */
+    async PrintReport(
+        title: string,
+        elem: Element | null,
+        style: string,
+        links: readonly string[] = [],
+    ): Promise<void> {
+        console.info('[PRINT] report printing..');
+        const html = await this.htmlStyleContent(title, elem, style, { links });
+        if (html) this._printHere(title, html);
+    }
+
+    /** False when this device is no till. */
+    async OpenDrawer(source: string, place: Place, device: Printer): Promise<boolean> {
+        if (!place.IsPOSDevice) return false;
+        await this._once('drawer', device, async () => {
+            const sent = await this._request(
+                place,
+                device,
+                { place: place.objid, printer: device.device, drawer: 'true' },
+                'drawer',
+            );
+            this._log('open drawer', device, source);
+            if (sent) this._noticeDrawer();
+        });
+        return true;
+    }
+
+    /** Makes a PDF of a guest's receipt and hands it to the guest; fails with the request's failure. */
+    async TicketToPdf(ticket: Ticket, elem: Element | null): Promise<boolean> {
+        const title = ticket.orderno ?? '';
+        const margins = { ...NO_MARGINS, right: 5, left: 5 };
+        const html = await this.htmlStyleContent(title, elem, TICKET_STYLE, { margins });
+        if (!html) return false;
+        const url = `${AppConstants.baseURL}printer/service/export.php?width=80&height=${await htmlHeight(html)}`;
+        const headers = { Accept: 'text/html', 'Content-Type': 'text/html' };
+        const { utf8 } = httpService.serializer;
+        try {
+            const pdf = await firstValueFrom(this._http.post<Blob>(url, html, headers, 'blob', utf8));
+            offerFile(pdf, `ticket - ${title}.pdf`, true, null);
+            return true;
+        } catch (error) {
+            const status = httpStatus(error);
+            if (status) this._toast.ShowAlert('danger', this._lang.tr('@http_request_error', [status]));
+            else console.error('[HTTP] status = 0');
+            throw error;
+        }
+    }
+
+    /** Whether no other venue has a print service of this identifier. */
+    async Available(place: string, service: string): Promise<boolean> {
+        const path = 'printer/service/available.php';
+        try {
+            const answer = await this._sync.DoRequest<{ errorcode?: number } | false>(path, { place, service });
+            return answer !== false && !answer.errorcode;
+        } catch (error) {
+            if (httpStatus(error)) console.error(`[REQUEST] Error [${httpStatus(error)}] in http request '${path}'`);
+            return false;
+        }
+    }
+
+    /** The page around a rendered element, cut to its length; null without an element. */
+    async htmlStyleContent(
+        title: string,
+        elem: Element | null,
+        style: string | null,
+        look: PageLook,
+    ): Promise<string | null> {
+        if (!elem) {
+            console.warn('[TO HTML] Warning, no content provided!');
+            return null;
+        }
+        const sheet = style && (await this._sheet(style));
+        const html = pageText(title, elem.innerHTML, { ...look, sheet });
+        return look.margins?.width ? cutToLength(html, look.margins, await htmlHeight(html)) : html;
+    }
+
+    private async _printPlace(place: Place, device: Printer, element: Element | null): Promise<void> {
+        const title = place.name ?? '';
+        const html = await this._printed({ place, device, title, element });
+        if (html) this._printHere(title, html);
+    }
+
+    /** Sends a page to the print service. Answers null when nothing is left to do, else the page that it did not take. */
+    private async _printed({ place, device, title, element, target, drawer }: Job): Promise<string | null> {
+        const html = await this.htmlStyleContent(title, element, TICKET_STYLE, lookOf(device));
+        if (!html) return null;
+        const opens = Boolean(drawer && place?.IsPOSDevice);
+        const params: RequestParams = {
+            place: place?.objid,
+            printer: device.device,
+            height: await htmlHeight(html),
+            ...(target ? { target: device.type } : {}),
+            ...(opens ? { drawer: 'true' } : {}),
+        };
+        if (!(await this._request(place, device, params, html))) return html;
+        if (opens) this._noticeDrawer();
+        return null;
+    }
+
+    private async _request(
+        place: Place | null,
+        device: Printer,
+        params: RequestParams,
+        body: string,
+    ): Promise<boolean> {
+        const old = place?.printsvc?.IsOldVersion ?? false;
+        if (!device.device && !old) return false;
+        if (old) console.info('[PRINT] WARNING! using old service version!');
+        const path = old ? 'printing/raspberry/ticket-print.php' : 'printer/service/doprint.php';
+        const headers = { Accept: 'text/html', 'Content-Type': 'application/json' };
+        try {
+            const { utf8 } = httpService.serializer;
+            const { errorcode } = await this._sync.DoRequest(path, params, body, false, headers, 'json', utf8);
+            if (errorcode === ErrorCode.Success) console.info('[PRINT] succesfully sent to print server');
+            else console.info(`[PRINT] print server returned errorcode [${errorcode}]`);
+            return errorcode === ErrorCode.Success;
+        } catch (error) {
+            console.error(`[REQUEST] Error [${httpStatus(error)}] in http request '${path}'`);
+            return false;
+        }
+    }
+
+    private _printHere(title: string, html: string): void {
+        if (this._platform.is('native')) void nativePrint(title, html);
+        else void browserPrint(html);
+    }
+
+    private async _sheet(address: string): Promise<string | null> {
+        if (!globalThis.document) return null;
+        try {
+            const answer = await fetch(new URL(address, document.baseURI));
+            if (answer.ok) return await answer.text();
+            console.error(`Could not read style sheet @ '${address}' (server error: ${answer.status})`);
+        } catch (error) {
+            console.error(`Could not read style sheet @ '${address}'`, error);
+        }
+        return null;
+    }
+
+    /** Does a job unless the same one is under way on the printer. */
+    private async _once(job: string, { objid, device }: Printer, work: () => Promise<void>): Promise<void> {
+        const key = `${objid ?? device} ${job}`;
+        if (this._underway.has(key)) return;
+        this._underway.add(key);
+        try {
+            await work();
+        } finally {
+            // A little later, so that who was asked in the same moment finds it still under way.
+            setTimeout(() => this._underway.delete(key));
+        }
+    }
+
+    private _noticeDrawer(): void {
+        this._toast.ShowAlert('primary', this._lang.tr('@opening_drawer'), NOTICE_MS);
+    }
+
+    private _log(job: string, { objid, device }: Printer, source: string): void {
+        console.info(`[PRINT] ${job} to device '${device}' (device id ${objid}) from source '${source}'..`);
+    }
+}

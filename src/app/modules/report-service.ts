@@ -1,0 +1,248 @@
+import { Injectable, OnDestroy, inject } from '@angular/core';
+import type { UpdateRow } from '@wire/records';
+import { TableName } from '@wire/tables';
+import { Subject } from 'rxjs';
+import { dataService } from './data-service';
+import { ServiceRequests } from './data/service-requests';
+import type { DataObject } from './model/data-object';
+import type { PayAccount } from './model/pay-account';
+import type { Place } from './model/place';
+import type { Ticket } from './model/ticket';
+import type { TicketProduct } from './model/ticket-product';
+import { syncService } from './sync-service';
+
+export interface ReportPeriod {
+    readonly ini: Date;
+    readonly end: Date;
+}
+
+/** What was sold of one product in the period. */
+export interface ProductSales {
+    readonly objid: string;
+    readonly name: string | null;
+    readonly price: number | null;
+    readonly items: readonly { readonly objid: string; readonly inoffer: boolean; readonly charge: number }[];
+}
+
+/** A list that grows with each load: the server sends only what has changed since its last answer. */
+interface Grown<T> {
+    /** The venue and period that the list belongs to. */
+    readonly of: string;
+    timestamp: string | number;
+    readonly entries: Map<string, T>;
+}
+
+const TABLES: ReadonlySet<TableName> = new Set([
+    'SESSION',
+    'TICKET',
+    'TICKETCHANGE',
+    'TICKETPRODUCT',
+    'TICKETOPTION',
+    'TICKETOFFER',
+    'TICKETEXTRA',
+    'TICKETINVOICE',
+    'PRODUCT',
+    'PRODUCTOPT',
+    'OFFER',
+    'EXTRA',
+    'PAYMENT',
+    'INVOICEBUSINESS',
+    'PAYACCOUNT',
+    'ACCOUNTINVOICE',
+] satisfies TableName[]);
+
+const MEMO_MS = 10_000;
+const seconds = (time: Date | undefined) => (time ? time.getTime() / 1000 : 0);
+
+function ascending<T>(entries: ReadonlyMap<string, T>): T[] {
+    return [...entries].sort(([one], [other]) => Number(one) - Number(other)).map(([, entry]) => entry);
+}
+
+/** The venue's past: tickets and sales that the live objects no longer hold, as objects of their own. */
+@Injectable({ providedIn: 'root' })
+export class reportService implements OnDestroy {
+    private readonly _data = inject(dataService);
+    private readonly _sync = inject(syncService);
+    private readonly _requests = new ServiceRequests();
+
+    readonly OnPeriodChanged = new Subject<void>();
+    /** The settings of the period chooser; only kept here. */
+    Config: unknown = null;
+
+    private _period: ReportPeriod | null = null;
+    private _income: Grown<Ticket> | null = null;
+    private _products: Grown<ProductSales> | null = null;
+    private readonly _memo = new Map<string, Promise<Ticket[] | null>>();
+    private readonly _accounts = new Map<string, readonly Ticket[]>();
+    private readonly _expiry = this._sync.OnExpired.subscribe(() => this._ResetReports());
+
+    ngOnDestroy(): void {
+        this._expiry.unsubscribe();
+    }
+
+    get Period(): ReportPeriod | null {
+        return this._period;
+    }
+
+    set Period(period: ReportPeriod | null) {
+        this._period = period;
+        this.OnPeriodChanged.next();
+    }
+
+    /** All tickets of the period. */
+    async LoadIncome(place: Place | null): Promise<readonly Ticket[]> {
+        if (!place) return [];
+        const list = (this._income = this._listFor(place, this._income));
+        const answer = await this._askList('place/ticketlst.php', place, list);
+        // Another venue or period has been chosen meanwhile: the answer belongs to nobody.
+        if (!answer || list !== this._income) return [];
+        for (const ticket of this._tickets(answer.tickets)) list.entries.set(ticket.objid!, ticket);
+        list.timestamp = answer.timestamp;
+        return ascending(list.entries);
+    }
+
+    /** What was sold of each product in the period. */
+    async LoadProducts(place: Place | null): Promise<readonly ProductSales[]> {
+        if (!place) return [];
+        const list = (this._products = this._listFor(place, this._products));
+        const answer = await this._askList('place/productlst.php', place, list);
+        if (!answer || list !== this._products) return [];
+        for (const product of answer.products) {
+            const known = list.entries.get(product.objid);
+            const items = new Map([...(known?.items ?? []), ...product.items].map(item => [item.objid, item]));
+            list.entries.set(product.objid, known ? { ...product, items: ascending(items) } : product);
+        }
+        list.timestamp = answer.timestamp;
+        return ascending(list.entries);
+    }
+
+    /** Tickets with all that is on them. One that the live objects hold is given as it lives. */
+    async TicketObjects(objids: readonly string[] | null): Promise<readonly Ticket[]> {
+        return (await this._details('place/ticketnfo.php', objids, 'TICKET', 'create-tickets')) as Ticket[];
+    }
+
+    /** The units sold of products. */
+    async ProductObjects(objids: readonly string[] | null): Promise<readonly TicketProduct[]> {
+        return (await this._details(
+            'place/productnfo.php',
+            objids,
+            'TICKETPRODUCT',
+            'create-products',
+        )) as TicketProduct[];
+    }
+
+    async LoadCreatedTickets(place: Place | null, ini: Date, end: Date): Promise<readonly Ticket[]> {
+        return (await this._LoadTickets(place, ini, end, false)) ?? [];
+    }
+
+    async LoadUpdatedTickets(place: Place | null, ini: Date, end: Date): Promise<readonly Ticket[]> {
+        return (await this._LoadTickets(place, ini, end, true)) ?? [];
+    }
+
+    /** The valid tickets of an account from the last year. A load that failed is tried again at the next call. */
+    async AccountTickets(account: PayAccount): Promise<readonly Ticket[]> {
+        const known = this._accounts.get(account.objref);
+        if (known) return known;
+        const end = new Date();
+        const ini = new Date(end);
+        ini.setFullYear(end.getFullYear() - 1);
+        const loaded = await this._LoadTickets(account.place, ini, end, true);
+        if (!loaded) return [];
+        const tickets = loaded.filter(ticket => ticket.IsValid && ticket.account === account);
+        this._accounts.set(account.objref, tickets);
+        return tickets;
+    }
+
+    private _ResetReports(): void {
+        this._income = null;
+        this._products = null;
+    }
+
+    private _listFor<T>(place: Place, list: Grown<T> | null): Grown<T> {
+        const of = [place.objid, seconds(this._period?.ini), seconds(this._period?.end)].join();
+        return list?.of === of ? list : { of, timestamp: 0, entries: new Map() };
+    }
+
+    private async _askList(path: string, place: Place, { timestamp }: Grown<unknown>) {
+        const span = { dateini: seconds(this._period?.ini), dateend: seconds(this._period?.end) };
+        const answer = await this._requests.AskOrTell(path, { place: place.objid, timestamp, ...span });
+        return answer as { tickets: UpdateRow[]; products: ProductSales[]; timestamp: string } | null;
+    }
+
+    /** Screens that open together ask once: a load is shared for ten seconds. Null when it failed. */
+    private _LoadTickets(place: Place | null, ini: Date, end: Date, updated: boolean): Promise<Ticket[] | null> {
+        if (!place) return Promise.resolve([]);
+        const unit = (time: Date) => Math.floor(time.getTime() / MEMO_MS);
+        const key = [place.objid, updated, unit(ini), unit(end)].join();
+        const known = this._memo.get(key);
+        if (known) return known;
+        const load = this._DoLoadTickets(place, ini, end, updated).then(tickets => {
+            if (!tickets) this._memo.delete(key);
+            return tickets;
+        });
+        this._memo.set(key, load);
+        setTimeout(() => this._memo.get(key) === load && this._memo.delete(key), MEMO_MS);
+        return load;
+    }
+
+    private async _DoLoadTickets(place: Place, ini: Date, end: Date, updated: boolean): Promise<Ticket[] | null> {
+        const span = { dateini: seconds(ini), dateend: seconds(end), updated };
+        const answer = await this._requests.AskOrTell('place/ticketlst.php', {
+            place: place.objid,
+            timestamp: 0,
+            ...span,
+        });
+        return answer && this._tickets(answer['tickets'] as UpdateRow[]);
+    }
+
+    /** Tickets of their own, whose references find the live objects but leave nothing among them. */
+    private _tickets(rows: readonly UpdateRow[]): Ticket[] {
+        return this._quietly('load-tickets', () => {
+            const storage = this._data.CreateStorage();
+            return rows.map(row => {
+                const ticket = this._data.NewObject('TICKET', row.objid, { volatile: true, storage }) as Ticket;
+                ticket.FromData(row);
+                return ticket;
+            });
+        });
+    }
+
+    private async _details(
+        path: string,
+        objids: readonly string[] | null,
+        wanted: TableName,
+        source: string,
+    ): Promise<readonly DataObject[]> {
+        if (!objids?.length) return [];
+        const answer = await this._requests.AskOrTell(path, null, objids);
+        if (!answer) return [];
+        return this._quietly(source, () => this._build(answer['updates'] as UpdateRow[], wanted));
+    }
+
+    private _build(updates: UpdateRow[], wanted: TableName): DataObject[] {
+        const storage = this._data.CreateStorage();
+        const built: DataObject[] = [];
+        for (const row of this._sync.SortUpdates(updates)) {
+            const { table, objid } = row;
+            if (!TABLES.has(table)) {
+                console.error(`[TICKETS] Could not create object '${table}@${objid}'`);
+                continue;
+            }
+            let object = this._data.GetByRef(table, objid) ?? storage.GetByRef(table, objid);
+            if (!object) storage.AddObject((object = this._data.NewObject(table, objid, { volatile: true, storage })));
+            if (object.IsVolatile) object.FromData(row);
+            if (table === wanted) built.push(object);
+        }
+        return built;
+    }
+
+    /** No screen redraws while many objects are made. */
+    private _quietly<T>(source: string, work: () => T): T {
+        this._data.Clock.ClockEnable(source, false);
+        try {
+            return work();
+        } finally {
+            this._data.Clock.ClockEnable(source, true);
+        }
+    }
+}
