@@ -237,11 +237,16 @@ describe('cached rows', () => {
             await store.LoadPlaceData('7');
             let left = writes;
             const real = { set: device.disk.set.bind(device.disk), del: device.disk.del.bind(device.disk) };
-            const dead = new Promise<never>(() => undefined);
-            device.disk.set = entries => (left-- > 0 ? real.set(entries) : dead);
-            device.disk.del = keys => (left-- > 0 ? real.del(keys) : dead);
+            let cut!: () => void;
+            const end = new Promise<void>(resolve => (cut = resolve));
+            const die = () => {
+                cut();
+                return new Promise<never>(() => undefined);
+            };
+            device.disk.set = entries => (left-- > 0 ? real.set(entries) : die());
+            device.disk.del = keys => (left-- > 0 ? real.del(keys) : die());
             await store.SavePlaceData('7', many(1, 11_000, { status: 'PD' }), T2);
-            await new Promise(resolve => setTimeout(resolve, 60));
+            await Promise.race([end, store['_values'].Lock._GetCompleted('zbo-stored-ddbb_place_7')]);
             Object.assign(device.disk, real);
             whole = left > 0;
             const cache = await device.start().LoadPlaceData('7');
