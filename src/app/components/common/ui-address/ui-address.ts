@@ -142,6 +142,12 @@ export class UiAddress extends languageSupport implements ControlValueAccessor, 
         const value = this._value ?? null;
         const title = this.title || this.placeholder;
         const formatted = value?.formatted;
-        return { title, showTitle: !!value, showPlaceholder: !formatted, text: formatted || this.placeholder, value };
+        return {
+            title,
+            showTitle: !!value,
+            showPlaceholder: !formatted,
+            text: formatted || this.placeholder || title,
+            value,
+        };
     }
 }

@@ -4,6 +4,7 @@ import { FormControl, FormGroup, FormsModule, ReactiveFormsModule, Validators } 
 import { By } from '@angular/platform-browser';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { platformService } from '../../../modules/common/platform-service';
+import { KbInput } from '../ui-keyboard/kb-input';
 import { UiInput } from './ui-input';
 
 @Component({
@@ -28,6 +29,20 @@ class FormHost {
     form = new FormGroup({ field: new FormControl<string | number | null>(FormHost.start, Validators.required) });
     seen: unknown[] = [];
     left = 0;
+}
+
+/** Keeps numbers, as a page may. */
+@Component({
+    imports: [UiInput, KbInput, FormsModule],
+    template: `
+        <ui-input type="number" [ngModel]="one()" (ngModelChange)="one.set(+$event)" />
+        <kb-input type="price" [value]="two()" (onChange)="two.set(+$event!)" />
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+class NumberHost {
+    one = signal<number | null>(null);
+    two = signal<number | null>(null);
 }
 
 @Component({
@@ -131,6 +146,14 @@ describe('a number', () => {
         expect(control.value).toBe('3.05');
         expect(native().value).toBe('3.05');
     });
+});
+
+it('is typed to its end although the page keeps numbers', async () => {
+    const { fixture, host } = await show(NumberHost);
+    const [number, price] = fixture.nativeElement.querySelectorAll('input');
+    await type(fixture, number, '9,50');
+    await type(fixture, price, '950');
+    expect([host.one(), host.two(), number.value]).toEqual([9.5, 9.5, '9.50']);
 });
 
 describe('its form', () => {

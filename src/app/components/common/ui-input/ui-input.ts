@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, Input, ViewChild, booleanAttribute } from '@angular/core';
 import { NG_VALUE_ACCESSOR } from '@angular/forms';
 import { InputErrors } from '../ui-errors/input-errors';
-import { FieldValue } from '../ui-keyboard/entry-text';
+import { FieldValue, isEcho } from '../ui-keyboard/entry-text';
 import { KbInput } from '../ui-keyboard/kb-input';
 import { TitledField } from './titled-field';
 
@@ -44,7 +44,7 @@ export class UiInput extends TitledField {
 
     writeValue(value: FieldValue | undefined): void {
         const next = value ?? null;
-        if (next === this._held()) return;
+        if (next === this._held() || isEcho(next, this._held())) return;
         this._Written(next);
         // Forms hold texts: a number goes back as the text that a person would have typed.
         if (typeof next !== 'number') return;
@@ -54,7 +54,7 @@ export class UiInput extends TitledField {
     }
 
     protected _Given(value: FieldValue): void {
-        if (!this._field.Load(value, true)) return;
+        if (isEcho(value, this._held()) || !this._field.Load(value, true)) return;
         this._Soon(() => this._Typed(this._field.value));
     }
 }

@@ -9,6 +9,11 @@ export function isEmptyValue(value: unknown): boolean {
     return value === null || value === undefined || value === '' || value === 0;
 }
 
+/** A host that keeps numbers gives back what was just typed; taking it would lose a point typed last. */
+export function isEcho(value: unknown, held: FieldValue): boolean {
+    return typeof value === 'number' && typeof held === 'string' && held !== '' && Number(held) === value;
+}
+
 export function withPoint(text: string): string {
     return text.replace(',', '.');
 }

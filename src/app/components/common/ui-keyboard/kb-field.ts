@@ -12,7 +12,7 @@ import {
 import { ControlValueAccessor } from '@angular/forms';
 import { Subscription } from 'rxjs';
 import { platformService } from '../../../modules/common/platform-service';
-import { FieldValue } from './entry-text';
+import { FieldValue, isEcho } from './entry-text';
 
 export type NativeField = HTMLInputElement | HTMLTextAreaElement;
 
@@ -94,7 +94,7 @@ export abstract class KbField implements ControlValueAccessor {
     }
 
     writeValue(value: FieldValue): void {
-        if (!this.Load(value, !!this.controlname)) return;
+        if (isEcho(value, this._held()) || !this.Load(value, !!this.controlname)) return;
         if (this._report) this._Tell();
         else this._TellSoon();
     }

@@ -17,6 +17,7 @@ import {
     centsText,
     editedCents,
     editedNumber,
+    isEcho,
     isEmptyValue,
     numberOfText,
     withPoint,
@@ -67,7 +68,8 @@ export class KbInput extends KbField implements OnChanges, OnInit {
     }
 
     ngOnChanges({ given }: SimpleChanges): void {
-        if (given && !given.firstChange && this.Load(this.given, true)) this._TellSoon();
+        if (!given || given.firstChange || isEcho(this.given, this._held())) return;
+        if (this.Load(this.given, true)) this._TellSoon();
     }
 
     ngOnInit(): void {
