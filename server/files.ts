@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, writeFileSync } from 'node:fs';
-import { isFileName, type DataFolder } from './folder';
+import { isFileName, type DataFolder, type FolderName } from './folder';
 
 /** The kinds of files that people may upload, by how their bytes begin. What a name or a sender claims counts nothing. */
 const KINDS: readonly [extension: string, type: string, begins: RegExp][] = [
@@ -16,6 +16,9 @@ export function typeOf(name: string): string | null {
     return KINDS.find(([extension]) => name.endsWith(`.${extension}`))?.[1] ?? null;
 }
 
+/** Certificates hold the key that signs in a venue's name: they stand where no address leads. */
+const folderOf = (name: string): FolderName => (name.endsWith('.pem') ? 'keys' : 'upload');
+
 /**
  * Stores an upload, and returns its name, or null when it is no file of a known kind. The name comes from the content:
  * nobody can guess it without having the file, and a repeated upload takes no further room.
@@ -26,7 +29,7 @@ export function storeUpload(folder: DataFolder, base64: string): string | null {
     const kind = KINDS.find(([, , begins]) => begins.test(start));
     if (!kind) return null;
     const name = `${createHash('sha256').update(content).digest('hex').slice(0, 40)}.${kind[0]}`;
-    const path = folder.path('upload', name);
+    const path = folder.path(folderOf(name), name);
     if (!existsSync(path)) writeFileSync(path, content, { mode: 0o600 });
     return name;
 }

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-const FOLDERS = ['upload', 'outbox', 'spool', 'tax', 'log'] as const;
+const FOLDERS = ['upload', 'keys', 'outbox', 'spool', 'tax', 'log'] as const;
 
 export type FolderName = (typeof FOLDERS)[number];
 

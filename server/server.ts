@@ -14,10 +14,12 @@ import { fillWithDemo } from './fill';
 import { DataFolder } from './folder';
 import { keepHouse } from './housekeeping';
 import { Maintenance } from './maintenance';
+import { checkOrders } from './orders/order-check';
 import { allowOrigins } from './origins';
 import { requests } from './requests';
 import type { Settings } from './settings';
 import { Site } from './site';
+import { unchecked } from './store/guest-orders';
 import { Logins } from './store/logins';
 import { Numbers } from './store/numbers';
 import { Store } from './store/store';
@@ -69,6 +71,11 @@ export async function startServer(settings: Settings): Promise<Server> {
     const { port } = app.server.address() as AddressInfo;
     site.url = settings.publicUrl ?? `http://${reachable(settings.host)}:${port}/`;
     store.moveTo(site.root);
+    // A server that was stopped in the middle of an order ends it now.
+    await checkOrders(
+        unchecked(store).map(id => [id, true]),
+        services,
+    );
     const endHousekeeping = keepHouse(sessions);
     return {
         url: site.url,

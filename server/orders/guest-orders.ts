@@ -3,18 +3,25 @@ import { isStaff, type Caller } from '../rights/caller';
 import { markUnchecked } from '../store/guest-orders';
 import type { Store } from '../store/store';
 
+/** The tickets of guests by id, and whether what is on them has changed, so that their offers are chosen anew. */
+export type GuestOrders = ReadonlyMap<string, boolean>;
+
 /**
- * Takes the orders that guests and customers have changed, once all parts of them are stored. Their devices have worked
- * out the prices by themselves, so they are marked as unchecked.
+ * Notes the orders that guests and customers have changed, once all parts of them are stored. Their devices may show any
+ * price: `checkOrders` works out the one that counts.
  */
 export function takeGuestOrders(
     changed: readonly { table: TableName; objid: string }[],
     caller: Caller,
     store: Store,
-): void {
-    const tickets = new Set(changed.map(({ table, objid }) => store.ticketOf(table, objid)));
-    for (const id of tickets) {
+): GuestOrders {
+    const orders = new Map<string, boolean>();
+    for (const { table, objid } of changed) {
+        const id = table === 'TICKET' ? null : store.ticketOf(table, objid);
         const place = store.get('TICKET', id)?.place as string | undefined;
-        if (id && place && !isStaff(caller.roleAt(place))) markUnchecked(store, id);
+        if (!id || !place || isStaff(caller.roleAt(place))) continue;
+        markUnchecked(store, id);
+        orders.set(id, orders.get(id) || table !== 'TICKETINVOICE');
     }
+    return orders;
 }

@@ -3,15 +3,8 @@ import type { Caller } from './caller';
 import type { Fields, Proposal } from './writing';
 
 const CLOSED = ['PD', 'CC', 'DE'];
-const PARTS = [
-    'TICKETPRODUCT',
-    'TICKETOPTION',
-    'TICKETOFFER',
-    'TICKETEXTRA',
-    'TICKETINVOICE',
-    'TICKETCHANGE',
-    'TICKETBAI',
-];
+const COMPOSING = ['PA', 'PR'];
+const PARTS = ['TICKETPRODUCT', 'TICKETOPTION', 'TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE'];
 
 /** What guests and customers may write: their own orders until they are paid, and calls to the waiter. */
 export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fields | null {
@@ -26,18 +19,45 @@ export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fi
     if (!PARTS.includes(table)) return null;
     const ticket = ticketOf(proposal, store);
     if (!ticket || CLOSED.includes(ticket.status as string)) return null;
-    if (isOwn(caller, ticket, store)) return table === 'TICKETPRODUCT' ? withoutPaid(before, values, 4) : values;
+    if (isOwn(caller, ticket, store)) return partMay(proposal, ticket, store);
     if (!caller.qrcode || ticket.qrcode !== caller.qrcode) return null;
     if (table === 'TICKETINVOICE') return values;
     return table === 'TICKETPRODUCT' && before ? withoutPaid(before, { flags: values.flags }, 4) : null;
+}
+
+/** What a guest's device says of prices is left out: they are worked out here. */
+function partMay({ table, before, values }: Proposal, ticket: Row, store: Store): Fields | null {
+    switch (table) {
+        case 'TICKETPRODUCT': {
+            const { price: _p, charge: _c, fixed: _f, market: _m, ...order } = withoutPaid(before, values, 4);
+            // What has been ordered stays ordered.
+            if (before && !COMPOSING.includes(ticket.status as string)) return { flags: order.flags };
+            return order;
+        }
+        case 'TICKETOPTION':
+            return before || !isOffered(values, store) ? null : values;
+        case 'TICKETOFFER':
+        case 'TICKETEXTRA': {
+            const { price: _p, charge: _c, fixed: _f, refund: _r, ...applied } = values;
+            return { ...applied, status: values.status === 'DE' ? 'DE' : ((before?.status as string) ?? 'AC') };
+        }
+        default:
+            return values;
+    }
+}
+
+/** An option that the product has, and that was not chosen before: some lower the price. */
+function isOffered({ product: line, prodopt }: Fields, store: Store): boolean {
+    const option = store.get('PRODUCTOPT', prodopt);
+    const owner = option?.product ?? store.get('CATEGORY', option?.category as string)?.product;
+    if (!owner || owner !== store.get('TICKETPRODUCT', line)?.product) return false;
+    return store.find('TICKETOPTION', { product: line, prodopt }).length === 0;
 }
 
 function ticketOf({ table, before, values }: Proposal, store: Store): Row | null {
     const row = before ?? values;
     if (table === 'TICKETOPTION')
         return store.get('TICKET', store.get('TICKETPRODUCT', row.product as string)?.ticket as string);
-    if (table === 'TICKETBAI')
-        return store.get('TICKET', store.get('TICKETCHANGE', row.tckchg as string)?.ticket as string);
     return store.get('TICKET', row.ticket as string);
 }
 
@@ -58,15 +78,15 @@ function ticketMay(caller: Caller, { before, values, venue }: Proposal, store: S
         flags: withoutPaid(before, values, 4).flags,
     };
     if (!own) return paying;
-    const { created, comments, price, taxrate, series, invceno } = values;
-    const order = { created, comments, price, taxrate, series, invceno, place: venue };
+    const { created, comments, series, invceno } = values;
+    const order = { created, comments, series, invceno, place: venue };
     return { ...order, ...paying, session: (before?.session as string) ?? caller.session, qrcode: caller.qrcode };
 }
 
 /** Guests compose, order and ask for the bill. What has begun in the kitchen or is paid, only staff may tell. */
 function nextStatus(before: Row | null, wanted: string | null): string | null {
     const now = (before?.status as string | null) ?? 'PA';
-    const composing = now === 'PA' || now === 'PR';
+    const composing = COMPOSING.includes(now);
     if (['PR', 'CC', 'DE'].includes(wanted!)) return composing ? wanted : now;
     if (wanted === 'PP' || wanted === 'AC') return wanted;
     return wanted === 'RD' && now === 'PP' ? 'RD' : now === 'PA' ? 'PR' : now;

@@ -28,7 +28,13 @@ export class Numbers {
         return written(letter, this._store.sql(sql).pluck().get(Number(place), series, letter) as number);
     }
 
-    /** The last tax record of a series that is no cancellation. */
+    /** Notes the change that was signed last: the next document of its series names it. */
+    noteSigned(place: string, { series, objid }: Row): void {
+        const sql = `INSERT INTO last_change VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET change = excluded.change`;
+        this._store.sql(sql).run(Number(place), series, Number(objid));
+    }
+
+    /** The change that was signed last in a series, cancellations apart. */
     lastChange(place: string, series: string): Row | null {
         const sql = `SELECT change FROM last_change WHERE venue = ? AND series = ?`;
         const id = this._store.sql(sql).pluck().get(Number(place), series) as number | undefined;
@@ -51,13 +57,9 @@ export function written(letter: Letter, number: number): string {
     return letter + String(number).padStart(8, '0').slice(-8);
 }
 
-/** Keeps the highest number and the last tax record of each series, from which devices go on. */
+/** Keeps the highest number of each series, from which devices go on. */
 export function noteNumber(store: Store, venue: number, row: Row): void {
     const series = row.series as string;
-    if (row.table === 'TICKETCHANGE' && row.reason !== 'C' && row.reason !== 'T') {
-        const sql = `INSERT INTO last_change VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET change = max(change, excluded.change)`;
-        store.sql(sql).run(venue, series, Number(row.objid));
-    }
     const number = (row.table === 'TICKET' ? row.invceno : row.invoice) as string | null;
     const [, letter, digits] = /^([TRAF])(\d{1,15})$/.exec(number ?? '') ?? [];
     if (!letter) return;

@@ -2,7 +2,7 @@ import type { Relation } from '@wire/records';
 import { TABLES } from '@wire/tables';
 import SQLite from 'better-sqlite3';
 import type { Services } from '../answer';
-import { takeGuestOrders } from '../orders/guest-orders';
+import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
@@ -22,6 +22,8 @@ export interface Applied {
     readonly echoes: Echo[];
     /** The changes that did not count. */
     readonly refused: Relation[];
+    /** The tickets of guests that have to be priced. */
+    orders: GuestOrders;
     /** What is left to do once everything is stored, such as sending mails. */
     readonly after: (() => Promise<void> | void)[];
 }
@@ -37,7 +39,7 @@ export interface Work extends Services {
  * named: refusing the whole request would make the device send the same list again for ever.
  */
 export function applyChanges(records: readonly unknown[], caller: Caller, services: Services): Applied {
-    const applied: Applied = { echoes: [], refused: [], after: [] };
+    const applied: Applied = { echoes: [], refused: [], orders: new Map(), after: [] };
     if (records.length === 0) return applied;
     const work: Work = { ...services, caller, after: applied.after };
     services.store.write(() => {
@@ -52,8 +54,12 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
             if (echo.objid) applied.echoes.push({ change, objid: echo.objid, inserted: echo.inserted });
         }
         const changed = applied.echoes.map(({ change, objid }) => ({ table: change.table, objid }));
-        takeGuestOrders(changed, caller, services.store);
-        services.books.keep(changed, caller.session);
+        applied.orders = takeGuestOrders(changed, caller, services.store);
+        // What guests owe is entered once it has been worked out.
+        const settled = changed.filter(
+            ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),
+        );
+        services.books.keep(settled, caller.session);
         applied.after.push(() => services.taxOffice.submitNew(changed));
     });
     return applied;

@@ -67,11 +67,13 @@ export const baiRules: Rules = {
         writeFileSync(site.folder.path('tax', name), values.xml, { mode: 0o600 });
         return { ...values, xml: name };
     },
-    insert(values, uuid, { store, site, caller }) {
+    insert(values, uuid, { store, site, numbers, caller }) {
         const document = store.insert('TICKETBAI', values, { uuid, maker: caller.session });
         const xml = values.xml && site.folder.read('tax', values.xml)?.toString('utf8');
         const change = store.get('TICKETCHANGE', values.tckchg);
-        const issued = xml && change && issueTime(xml, zoneOf(store, store.venueOf('TICKETCHANGE', change.objid)));
+        const venue = change && store.venueOf('TICKETCHANGE', change.objid);
+        if (venue && values.sign && change.reason !== 'C') numbers.noteSigned(venue, change);
+        const issued = xml && venue && issueTime(xml, zoneOf(store, venue));
         // Later documents name this one by the date that is signed in it, not by the time of its arrival.
         if (issued) store.update('TICKETCHANGE', change.objid, { created: issued });
         return document;

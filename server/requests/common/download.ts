@@ -1,11 +1,22 @@
 import { ErrorCode } from '@wire/errors';
 import { Raw, Refusal, type Call, type Handler } from '../../answer';
+import { storedName } from '../../files';
 import { text } from '../../input';
 import { application } from '../android';
 import { qrcode, upload } from '../files';
 import { isLoopback } from '../../origins';
+import { isStaff } from '../../rights/caller';
 
 const FILES: Readonly<Record<string, Handler>> = { upload, qrcode, android: application };
+
+/** A venue's certificate signs in its name, so only its staff gets it. */
+const certificate: Handler = ({ caller, store, site, name }) => {
+    const links = store.find('PLACELINK', { link: 'pemcert' }).filter(({ url }) => storedName(url) === name);
+    if (!links.some(({ place }) => caller && isStaff(caller.roleAt(place as string)))) {
+        throw new Refusal(ErrorCode.NotAuthorized);
+    }
+    return new Raw('application/x-pem-file', site.folder.read('keys', name) ?? '');
+};
 
 /** Hands a stored file to the application as text, because a phone cannot read it from another address. */
 export const download: Handler = async call => {
@@ -32,5 +43,6 @@ function fileOf({ query, site }: Call): { handler: Handler; name: string } | nul
     const isOurs = wanted.host === root.host || (isLoopback(wanted.hostname) && isLoopback(root.hostname));
     if (!isOurs || !wanted.pathname.startsWith(root.pathname)) return null;
     const [, folder, name] = /^(\w+)\/([\w.-]+)$/.exec(wanted.pathname.slice(root.pathname.length)) ?? [];
+    if (folder === 'upload' && name.endsWith('.pem')) return { handler: certificate, name };
     return folder && Object.hasOwn(FILES, folder) ? { handler: FILES[folder], name } : null;
 }

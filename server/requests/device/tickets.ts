@@ -1,5 +1,6 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime } from '@wire/time';
+import type { LastInvoice } from '../../../src/app/modules/model/surroundings';
 import { Refusal, type Handler, type PlaceCall } from '../../answer';
 import { isStaff } from '../../rights/caller';
 import { GUEST_SERIES, written, type Letter } from '../../store/numbers';
@@ -13,17 +14,20 @@ function seriesOf({ query, role }: PlaceCall): string {
     return `S${query.serial}`;
 }
 
-/** The last tax record of a device, which its next document names. */
-function lastRecord({ numbers, store, place }: PlaceCall, series: string): object | null {
+/** The invoice signed last in a series, which its next document names. */
+export function lastRecord(
+    { numbers, store, place }: Pick<PlaceCall, 'numbers' | 'store' | 'place'>,
+    series: string,
+): LastInvoice | null {
     const change = numbers.lastChange(place, series);
     if (!change) return null;
     const [date] = localTime(fromServerTime(change.created)!, zoneOf(store, place)).split(' ');
     const [document] = store.find('TICKETBAI', { tckchg: change.objid });
     return {
         created: date.split('-').reverse().join('-'),
-        series: change.series,
-        invoice: change.invoice,
-        tbai: document?.sign ?? null,
+        series,
+        invoice: change.invoice as string,
+        tbai: (document?.sign as string | null) ?? null,
     };
 }
 

@@ -1,6 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
+import { checkOrders } from '../../orders/order-check';
 import { ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 import { applyChanges, type Applied } from '../../sync/apply';
@@ -14,6 +15,7 @@ export const synchronize: Handler<SessionCall> = async call => {
     const records = call.json() ?? [];
     if (!Array.isArray(records)) throw new Refusal(ErrorCode.InvalidParameters);
     const applied = applyChanges(records, caller, call);
+    if (applied.orders.size) await checkOrders(applied.orders, call);
     for (const task of applied.after) later(task);
 
     const connection = connections.find(caller.session);

@@ -24,7 +24,7 @@ function stored({ store, site, user }: AccountCall, name: string): Buffer | null
     const places = store.find('PLACE', { user }).map(({ objid }) => objid);
     const links = store.find('PLACELINK', { place: places }).filter(({ link }) => link === 'pemcert');
     if (!links.some(({ url }) => String(url).split('/').pop() === name)) throw new Refusal(ErrorCode.NotFound);
-    return site.folder.read('upload', name);
+    return site.folder.read('keys', name);
 }
 
 /** Spanish certificates name the holder's tax id in one of several places. */

@@ -22,8 +22,12 @@ export class DocumentChain {
     Issue(change: TicketChange): Promise<void> {
         const place = change.ticket?.place;
         if (!place?.SendBAIEnabled) return Promise.resolve();
-        this._turn = this._turn.then(() => this._exclusive(() => this._issue(place, change)));
-        return this._turn;
+        return this._inTurn(() => this._issue(place, change));
+    }
+
+    /** Signs what could not be signed before. */
+    Repair(place: Place): Promise<void> {
+        return this._inTurn(() => this._issue(place, null));
     }
 
     /** The certificate and the key that sign the venue's documents, as PEM text; null when they can't be had. */
@@ -48,30 +52,33 @@ export class DocumentChain {
         return bytes && new TextDecoder().decode(bytes);
     }
 
-    /** Other windows of this device count in the same series. */
-    private async _exclusive(work: () => Promise<void>): Promise<void> {
+    private _inTurn(work: () => Promise<void>): Promise<void> {
+        // Other windows of this device count in the same series.
         const locks = globalThis.navigator?.locks as LockManager | undefined;
-        if (locks) await locks.request(`zbo-documents-${this._data.serial}`, work);
-        else await work();
+        const exclusive = async () => {
+            await (locks ? locks.request(`zbo-documents-${this._data.serial}`, work) : work());
+        };
+        this._turn = this._turn.then(exclusive).catch(error => console.error('[TICKETBAI]', error));
+        return this._turn;
     }
 
-    private async _issue(place: Place, change: TicketChange): Promise<void> {
+    private async _issue(place: Place, change: TicketChange | null): Promise<void> {
         if (this._searched !== place) this._findMissing(place);
-        this._missing.delete(change);
+        if (change) this._missing.delete(change);
         const waiting = [...this._missing];
-        this._missing.add(change);
+        if (change) this._missing.add(change);
         const obstacle = await this._obstacle(place);
         if (obstacle) {
             this._tell(obstacle);
             return;
         }
         for (const late of waiting) if (await this._make(late)) await late.ticketbai!.DoCommit();
-        await this._make(change);
+        if (change) await this._make(change);
     }
 
     private async _make(change: TicketChange): Promise<boolean> {
         try {
-            if (!change.ticketbai) await change.AddTicketBAI();
+            await change.AddTicketBAI();
         } catch (error) {
             console.error(`[TICKETBAI] Could not sign ${change.series} ${change.invoice}`, error);
             this._tell('@ticketbai_certificate_invalid');

@@ -1,0 +1,111 @@
+import type { ChangeRecord } from '@wire/records';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
+import { verifyWithXmlsec } from '../src/app/modules/model/testing/xmlsec';
+import { serve, type TestServer } from './testing/serve';
+import { insert, openVenue, sitDown, update, type Follower } from './testing/venue';
+
+let server: TestServer;
+let bar: Awaited<ReturnType<typeof openVenue>>;
+let guests: Follower[];
+let pem: { certificate: string; key: string };
+let options: string[];
+
+beforeAll(async () => {
+    server = await serve();
+    bar = await openVenue(server);
+    const { owner, place, product } = bar;
+    pem = await testCertificate();
+    const fiscal = insert('ADDRESS', { formatted: 'Gran Vía 1, Bilbao, Bizkaia' });
+    const category = insert('CATEGORY', { product, type: 'MULTIPLE' });
+    const small = insert('PRODUCTOPT', { product, status: 'AC', price: '-0.50' }, { category: category.relation });
+    const other = insert('PRODUCT', { place, name: 'Agua', price: '1.00', status: 'AC' });
+    const gift = insert('PRODUCTOPT', { status: 'AC', price: '-9.00' }, { product: other.relation });
+    const offer = insert('OFFER', { place, status: 'AC', price: '4.00', allday: '1' });
+    const pair = [0, 1].map(grouped =>
+        insert('OFFERPRODUCT', { product, grouped, status: 'AC' }, { offer: offer.relation }),
+    );
+    const b64 = Buffer.from(pem.key + pem.certificate).toString('base64');
+    await owner.sync(
+        ...[fiscal, category, small, other, gift, offer, ...pair],
+        insert('PLACEOPT', { place, opkey: 'optionBaiEnabled', value: '1' }),
+        insert('PLACELINK', { place, link: 'pemcert', url: null, b64 }),
+    );
+    await owner.sync(update('PLACE', place, { taxid: 'B12345678', fiscal: owner.idOf(fiscal) }));
+    options = [small, gift].map(option => owner.idOf(option));
+    guests = [await sitDown(server, bar.tables[0]), await sitDown(server, bar.tables[1])];
+});
+afterAll(() => server.close());
+
+/** An order of a guest whose device says that everything is nearly free. */
+async function order(guest: Follower, units: number, ...chosen: string[]): Promise<{ id: string; lines: string[] }> {
+    const { place, product } = bar;
+    const { ticket } = await guest.device.ask('device/newticket.php', { place, serial: '00000000', invoice: 0 });
+    const cheap = { price: '0.01', charge: '0.01', fixed: '1' };
+    const parts: ChangeRecord[] = [];
+    const lines = Array.from({ length: units }, () =>
+        insert(
+            'TICKETPRODUCT',
+            { ...cheap, product, status: 'AC' },
+            { ticket: { table: 'TICKET', objid: ticket.objid } },
+        ),
+    );
+    for (const line of lines) {
+        parts.push(line, ...chosen.map(prodopt => insert('TICKETOPTION', { prodopt }, { product: line.relation })));
+    }
+    const { series, invceno } = ticket;
+    await guest.sync(update('TICKET', ticket.objid, { place, status: 'AC', price: '0.01', series, invceno }), ...parts);
+    return { id: ticket.objid, lines: lines.map(line => guest.idOf(line)) };
+}
+
+it('the server works out what a guest owes, and its answer says so', async () => {
+    const [guest] = guests;
+    const { id, lines } = await order(guest, 3);
+    // Two make up an offer.
+    expect(guest.rows.get(`TICKET${id}`)).toMatchObject({ price: '6.50', status: 'AC', taxrate: '10.00' });
+    const charges = lines.map(line => guest.rows.get(`TICKETPRODUCT${line}`)!);
+    expect(charges.map(({ charge, price, fixed }) => [charge, price, fixed])).toEqual([
+        ...[
+            ['2.00', '2.50', '0'],
+            ['2.00', '2.50', '0'],
+            ['2.50', '2.50', '0'],
+        ],
+    ]);
+
+    await guest.sync(
+        update('TICKETPRODUCT', lines[2], { status: 'DE', charge: '0' }),
+        update('TICKET', id, { status: 'PD', payment: 'PAYCASH', price: '0' }),
+    );
+    await bar.owner.catchUp();
+    expect(bar.owner.rows.get(`TICKET${id}`)).toMatchObject({ price: '6.50', status: 'AC' });
+});
+
+it('an option lowers the price once, and only that of its own product', async () => {
+    const [small, gift] = options;
+    const { id } = await order(guests[0], 1, small, small, gift);
+    expect(guests[0].rows.get(`TICKET${id}`)!.price).toBe('2.00');
+    expect(guests[0].last.refused).toHaveLength(2);
+});
+
+it('orders of guests get signed documents that name each other, and no guest gets the key', async () => {
+    const orders = await Promise.all(guests.map(guest => order(guest, 1)));
+    const { owner } = bar;
+    const documents = await vi.waitFor(async () => {
+        await owner.catchUp();
+        const changes = orders.map(({ id }) => owner.all('TICKETCHANGE').find(({ ticket }) => ticket === id));
+        const found = changes.map(change => owner.all('TICKETBAI').find(({ tckchg }) => tckchg === change!.objid)!);
+        expect(found.every(Boolean)).toBe(true);
+        return found.sort((one, other) => Number(one.objid) - Number(other.objid));
+    });
+    const texts = documents.map(({ xml }) => readFileSync(join(server.dataDir, 'tax', xml as string), 'utf8'));
+    for (const text of texts) verifyWithXmlsec(text, pem.certificate);
+    expect(texts[1]).toContain(`<SignatureValueFirmaFacturaAnterior>${documents[0].sign}<`);
+    expect(texts[0]).toMatch(/<SerieFactura>S00000000<.*<ImporteTotalFactura>2\.50</);
+
+    const url = owner.all('PLACELINK').find(({ link }) => link === 'pemcert')!.url as string;
+    const keyOf = async ({ device }: Follower) => (await device.ask('common/download.php', { url })).base64 ?? null;
+    expect(Buffer.from(await keyOf(bar.waiter), 'base64').toString()).toContain(pem.key);
+    expect([await keyOf(guests[0]), (await fetch(url)).status]).toEqual([null, 404]);
+});
