@@ -3,8 +3,10 @@ import { build } from 'esbuild';
 
 export const options = {
     entryPoints: ['server/main.ts'],
-    outfile: 'dist/server/main.js',
+    outdir: 'dist/server',
     bundle: true,
+    // What signs documents is loaded by the first one.
+    splitting: true,
     platform: 'node',
     target: 'node20',
     format: 'esm',

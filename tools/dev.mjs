@@ -5,7 +5,7 @@ import { options } from './build-server.mjs';
 
 await (await context(options)).watch();
 const children = [
-    spawn(process.execPath, ['--watch', '--enable-source-maps', options.outfile], { stdio: 'inherit' }),
+    spawn(process.execPath, ['--watch', '--enable-source-maps', 'dist/server/main.js'], { stdio: 'inherit' }),
     spawn('npx', ['ng', 'serve'], { stdio: 'inherit' }),
 ];
 for (const child of children) child.once('exit', () => children.forEach(other => other.kill()));
