@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { isFileName, type DataFolder, type FolderName } from './folder';
 
 /** The kinds of files that people may upload, by how their bytes begin. What a name or a sender claims counts nothing. */
@@ -29,8 +29,7 @@ export function storeUpload(folder: DataFolder, base64: string): string | null {
     const kind = KINDS.find(([, , begins]) => begins.test(start));
     if (!kind) return null;
     const name = `${createHash('sha256').update(content).digest('hex').slice(0, 40)}.${kind[0]}`;
-    const path = folder.path(folderOf(name), name);
-    if (!existsSync(path)) writeFileSync(path, content, { mode: 0o600 });
+    if (!existsSync(folder.path(folderOf(name), name))) folder.write(folderOf(name), name, content);
     return name;
 }
 

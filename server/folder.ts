@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const FOLDERS = ['upload', 'keys', 'outbox', 'spool', 'tax', 'log'] as const;
@@ -20,8 +20,15 @@ export class DataFolder {
     /** Stores content under a random name, which nobody can guess, and returns the name. */
     add(folder: FolderName, extension: string, content: string | Uint8Array): string {
         const name = `${randomBytes(16).toString('hex')}.${extension}`;
-        writeFileSync(this.path(folder, name), content, { flag: 'wx', mode: 0o600 });
+        this.write(folder, name, content);
         return name;
+    }
+
+    /** Stores a file whole or not at all, whenever the server may be killed. */
+    write(folder: FolderName, name: string, content: string | Uint8Array): void {
+        const part = join(this.root, `${randomBytes(8).toString('hex')}.part`);
+        writeFileSync(part, content, { mode: 0o600, flush: true });
+        renameSync(part, this.path(folder, name));
     }
 
     /** The content of a file, or null when there is none of that name. */

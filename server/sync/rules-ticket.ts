@@ -1,6 +1,5 @@
 import { toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
-import { writeFileSync } from 'node:fs';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
 import { GUEST_SERIES, type Letter } from '../store/numbers';
@@ -64,7 +63,7 @@ export const baiRules: Rules = {
         if (before) return {};
         if (!values.xml) return values;
         const name = `${createHash('sha256').update(values.xml).digest('hex').slice(0, 40)}.xml`;
-        writeFileSync(site.folder.path('tax', name), values.xml, { mode: 0o600 });
+        site.folder.write('tax', name, values.xml);
         return { ...values, xml: name };
     },
     insert(values, uuid, { store, site, numbers, caller }) {
