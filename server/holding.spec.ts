@@ -39,6 +39,17 @@ it.each(['before', 'after'])('is answered at once when it is cancelled %s it arr
     expect(waiter.last).toMatchObject({ errorcode: 0, updates: [], expired: false });
 });
 
+it('answers the older of two requests at once, and keeps the newer one up to date', async () => {
+    await waiter.catchUp();
+    const older = waiter.sync();
+    expect(await waits(older)).toBe(true);
+    const newer = waiter.sync();
+    expect(await waits(older)).toBe(false);
+    expect(await waits(newer)).toBe(true);
+    await owner.sync(update('PRODUCT', product, { name: 'Caña' }));
+    expect(await waits(newer)).toBe(false);
+});
+
 it('tells a device whose page was loaded again that it has to connect', async () => {
     await waiter.catchUp();
     await waiter.device.ask('model/conn/create.php', {}, {});

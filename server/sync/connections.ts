@@ -13,22 +13,34 @@ export class Connection {
     covered: { target: Target; until: number } | null = null;
     used = Date.now();
     private _cancelled = false;
+    private _turn = 0;
     private _following: string | null = null;
     private _resume: ((changed: boolean) => void) | null = null;
 
     constructor(readonly id: number) {}
 
+    /** Begins a request, which takes the place of an earlier one that still waits. */
+    begin(): number {
+        this.end();
+        return this._turn;
+    }
+
+    /** Lets the waiting request be answered at once, also when it is just about to wait on. */
+    end(): void {
+        this._turn += 1;
+        this._resume?.(false);
+    }
+
     /**
      * Waits until something may have changed at the venue, or anywhere without one. False when the request has to be
      * answered now: it was cancelled, another one took its place, or it has waited long enough.
      */
-    async changed(place: string | null, deadline: number): Promise<boolean> {
-        if (this._cancelled || Date.now() >= deadline) return false;
+    async changed(turn: number, place: string | null, deadline: number): Promise<boolean> {
+        if (turn !== this._turn || this._cancelled || Date.now() >= deadline) return false;
         this._following = place;
-        return new Promise<boolean>(resolve => {
-            const resume = (changed: boolean) => {
+        return new Promise(resolve => {
+            const resume = (changed: boolean): void => {
                 clearTimeout(timer);
-                // The request that takes this one's place may wait already.
                 if (this._resume === resume) this._resume = null;
                 resolve(changed);
             };
@@ -41,15 +53,10 @@ export class Connection {
         if (!place || !this._following || place.has(this._following)) this._resume?.(true);
     }
 
-    /** Lets the waiting request answer at once. */
-    release(): void {
-        this._resume?.(false);
-    }
-
     /** A cancellation may arrive before the request that it is meant for, so it is kept for that. */
     cancel(): void {
         this._cancelled = true;
-        this.release();
+        this._resume?.(false);
     }
 
     answered(target: Target, until: number): void {
@@ -79,13 +86,13 @@ export class Connections {
         const now = Date.now();
         for (const [key, { used }] of this._open) if (now - used > FORGET) this._open.delete(key);
         const connection = new Connection(++this._count);
-        this._open.get(session)?.cancel();
+        this._open.get(session)?.end();
         this._open.set(session, connection);
         return connection;
     }
 
     close(session: string): boolean {
-        this._open.get(session)?.cancel();
+        this._open.get(session)?.end();
         return this._open.delete(session);
     }
 
@@ -105,7 +112,7 @@ export class Connections {
     /** Answers every waiting request and holds no other: the server is about to stop. */
     stop(): void {
         this._stopped = true;
-        for (const connection of this._open.values()) connection.cancel();
+        for (const connection of this._open.values()) connection.end();
     }
 
     /** Until when a request may wait. */

@@ -19,7 +19,7 @@ export const synchronize: Handler<SessionCall> = async call => {
     for (const task of applied.after) later(task);
 
     const connection = connections.find(caller.session);
-    connection?.release();
+    const turn = connection?.begin() ?? 0;
     const since = startOf(call, target);
     const { deadline } = connections;
     for (;;) {
@@ -28,7 +28,7 @@ export const synchronize: Handler<SessionCall> = async call => {
         const rows = withEchoes(call, reader, updates.since(reader, caller, since), applied);
         const idle = connection && since > 0 && records.length === 0 && rows.length === 0;
         if (idle) {
-            if (await connection.changed(reader.place, deadline)) continue;
+            if (await connection.changed(turn, reader.place, deadline)) continue;
             readerFor(call, target);
         }
         connection?.answered(target, until);
