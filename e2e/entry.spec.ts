@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { isInstalled } from './support/installed';
 import { journey } from './support/journey';
 
 const bar = journey();
@@ -25,11 +26,7 @@ it.each([
 it('starts again without a network once it has been opened', async () => {
     const page = await bar.open('index?lang=en');
     await page.getByTestId('index-page').waitFor();
-    await page.waitForFunction(async () => {
-        const { assetGroups } = (await (await fetch('ngsw.json')).json()) as { assetGroups: { urls: string[] }[] };
-        const stored = await Promise.all(assetGroups[0].urls.map(url => caches.match(url)));
-        return stored.every(answer => answer !== undefined);
-    });
+    await isInstalled(page);
     await page.context().setOffline(true);
 
     for (const address of ['', 'update']) {

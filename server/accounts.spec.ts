@@ -1,7 +1,6 @@
-import { readFile, readdir } from 'node:fs/promises';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { passwordCode } from './accounts/passwords';
+import { mailTo as mailOf } from './testing/mails';
 import { serve, type TestServer } from './testing/serve';
 import { follow, insert, openVenue, update } from './testing/venue';
 
@@ -9,25 +8,7 @@ let server: TestServer;
 beforeAll(async () => void (server = await serve()));
 afterAll(() => server.close());
 
-interface Mail {
-    to: string;
-    text: string;
-    link: string;
-    date: string;
-}
-
-/** The last mail to an address. It is written after the answer, so it may take a moment. */
-async function mailTo(address: string, count = 1): Promise<Mail> {
-    const folder = join(server.dataDir, 'outbox');
-    for (let tries = 0; tries < 100; tries++) {
-        const texts = await Promise.all((await readdir(folder)).map(name => readFile(join(folder, name), 'utf8')));
-        const mails = texts.filter(Boolean).map(text => JSON.parse(text) as Mail);
-        const found = mails.filter(({ to }) => to === address).sort((a, b) => a.date.localeCompare(b.date));
-        if (found.length >= count) return found.at(-1)!;
-        await new Promise(resolve => setTimeout(resolve, 20));
-    }
-    throw new Error(`no mail to ${address}`);
-}
+const mailTo = (address: string, count = 1) => mailOf(server.dataDir, address, count);
 
 async function open(link: string): Promise<string> {
     return (await fetch(link, { redirect: 'manual' })).headers.get('location')!.replace(server.url, '');

@@ -232,7 +232,7 @@ export class syncService implements OnDestroy {
         this._released.next();
     }
 
-    /** Pauses the loop until a venue or a table is set, and forgets the rows that wait. */
+    /** Pauses the loop until a user, a venue or a table is set, and forgets the rows that wait. */
     async ResetStage(): Promise<void> {
         await this._loop._pauseRefresh();
         // What came with the session is little, and no later answer of this run would bring it again.
@@ -242,6 +242,7 @@ export class syncService implements OnDestroy {
 
     async SetUser(user: SessionUser | null): Promise<void> {
         this.Session.user = user;
+        if (user) this._loop._resumeSoon();
         await this._claimChanges();
     }
 

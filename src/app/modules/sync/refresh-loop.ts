@@ -93,6 +93,16 @@ export class RefreshLoop {
         if (this._rfrstatus === 'RUNNING') this._repeatRefresh();
     }
 
+    /** The user's venues may change while one is being chosen. A choice that follows at once makes this needless. */
+    _resumeSoon(): void {
+        if (this._rfrstatus !== 'STOPPED') return;
+        const selection = this._selection;
+        if (this._refresh_timeout) clearTimeout(this._refresh_timeout);
+        this._refresh_timeout = setTimeout(() => {
+            if (this._rfrstatus === 'STOPPED' && selection === this._selection) void this._resumeRefresh();
+        }, AppConstants.MainRefresh);
+    }
+
     _repeatRefresh(): void {
         if (this._refresh_timeout) clearTimeout(this._refresh_timeout);
         const pause = Math.min(AppConstants.MainRefresh * 2 ** this._failures, SLOWEST_RETRY_MS);
