@@ -1,12 +1,15 @@
 // Measures what people wait for: npm run bench [-- --json] [NAME..]
 import { fiftyDevices } from './fifty-devices';
 import { firstAnswer } from './first-answer';
+import { firstLoad, restartLoad } from './first-load';
 import { firstVisitBytes } from './first-visit-bytes';
 import type { Bench } from './measure';
 
 const BENCHES: Record<string, Bench> = {
     'first-visit-bytes': firstVisitBytes,
     'first-answer': firstAnswer,
+    'first-load': firstLoad,
+    'restart-load': restartLoad,
     'fifty-devices-p95': fiftyDevices,
 };
 

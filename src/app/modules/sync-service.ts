@@ -1,6 +1,6 @@
 import { Injectable, OnDestroy, inject } from '@angular/core';
 import { ErrorCode } from '@wire/errors';
-import type { ChangeRecord, UpdateRow } from '@wire/records';
+import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
 import { Observable, Subject, firstValueFrom } from 'rxjs';
 import { AppConstants } from '../app-constants';
 import { alertService } from './common/alert-service';
@@ -16,6 +16,7 @@ import { ConnectedServer } from './sync/connected-server';
 import { nativeDevice, settleDevice } from './sync/device-identity';
 import { LoadTarget, LoadTargetName } from './sync/load-target';
 import { MainClock } from './sync/main-clock';
+import { ParseAnswer } from './sync/parse-answer';
 import { RefreshLoop } from './sync/refresh-loop';
 import { Answer, RequestParams, httpStatus } from './sync/requests';
 import { StoredChanges } from './sync/stored-changes';
@@ -28,6 +29,8 @@ export { MainClock } from './sync/main-clock';
 
 export type AccessMode = 'LOGIN' | 'GUEST' | 'DEVRY';
 
+/** The server holds a request for up to 20 seconds. */
+const ANSWER_LIMIT_MS = 30_000;
 const COUNTERS_LIMIT_MS = 10_000;
 const LAST_UPLOAD_MS = 5_000;
 
@@ -409,7 +412,14 @@ export class syncService implements OnDestroy {
             Pending: this.Pending,
             Changeset: this.Changeset,
             Store: this._store,
-            DoRequest: this._request,
+            Synchronize: async (path: string, params: RequestParams, body: readonly ChangeRecord[]) => {
+                // The phone's own client hands parsed answers over; elsewhere a large one is parsed piece by piece.
+                const type = this._isNative() ? 'json' : 'text';
+                const answer = await this.DoRequest<SynchronizeAnswer | string>(
+                    ...([path, params, body, false, null, type, null, ANSWER_LIMIT_MS] as const),
+                );
+                return typeof answer === 'string' ? ParseAnswer<SynchronizeAnswer>(answer) : answer;
+            },
             DropConnection: () => {
                 this._connected?.OnDestroy();
                 this._connected = null;

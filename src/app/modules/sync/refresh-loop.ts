@@ -6,13 +6,11 @@ import type { Changeset } from './changeset';
 import type { ClientSession } from './client-session';
 import type { ConnectedServer } from './connected-server';
 import { LoadTarget, RowStore, TargetCache } from './load-target';
-import type { RequestServer } from './requests';
+import type { RequestParams } from './requests';
 import { httpStatus } from './requests';
 import type { UpdateQueue } from './update-queue';
 
 const SYNCHRONIZE = 'model/synchronize.php';
-/** The server holds a request for up to 20 seconds. */
-const ANSWER_LIMIT_MS = 30_000;
 const SLOWEST_RETRY_MS = 10_000;
 
 export type LoopStatus = 'RUNNING' | 'STOPPED' | 'EXPIRED';
@@ -24,7 +22,8 @@ export interface LoopSurroundings {
     readonly Connected: ConnectedServer;
     readonly Changeset: Changeset;
     readonly Store: RowStore;
-    readonly DoRequest: RequestServer;
+    /** Sends the synchronisation request. */
+    Synchronize(path: string, params: RequestParams, body: readonly ChangeRecord[]): Promise<SynchronizeAnswer>;
     /** The server has lost this client's connection. */
     DropConnection(): void;
     /** Says an error of the server to the user. */
@@ -223,7 +222,7 @@ export class RefreshLoop {
     }
 
     private async _synchronize(target: TargetCache, synchronous: boolean): Promise<boolean> {
-        const { Session, Changeset, DoRequest, Access } = this._sync;
+        const { Session, Changeset, Access } = this._sync;
         const timestamp = this._timestamp;
         const params = {
             access: Access,
@@ -233,7 +232,7 @@ export class RefreshLoop {
         };
         const body = Changeset._resolve_syncchanges(this.Reference);
         try {
-            const answer = await DoRequest<SynchronizeAnswer>(SYNCHRONIZE, params, body, false, ANSWER_LIMIT_MS);
+            const answer = await this._sync.Synchronize(SYNCHRONIZE, params, body);
             if (answer.errorcode !== ErrorCode.Success) {
                 Changeset._append_waitchanges();
                 this._refused(answer.errorcode);
@@ -278,7 +277,8 @@ export class RefreshLoop {
         // After a purge the rows of this answer are no longer the whole: the next request brings all again.
         if (this._target === target) {
             const isCached = timestamp !== '0' && !!timestamp;
-            if (isCached) await target.Save(Store, rows, timestamp);
+            // What people wait for comes first. A save that comes too late for its cache is left out by the store.
+            if (isCached) void Pending.WhenIdle().then(() => target.Save(Store, rows, timestamp));
             this._timestamp = isCached ? timestamp : 0;
             Pending.LoadAnswered();
         }

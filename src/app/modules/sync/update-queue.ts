@@ -47,6 +47,7 @@ export class UpdateQueue {
     private _arrivals: Arrival[] = [];
     private readonly _recents = new Recents();
     private _urgentDone: (() => void)[] = [];
+    private _idle: (() => void)[] = [];
     private _applied = { act: 0, pst: 0 };
     private _stage = 0;
     private _answered = false;
@@ -118,6 +119,11 @@ export class UpdateQueue {
         this._stage = 0;
         this._stages.next(0);
         this._completed();
+    }
+
+    /** Resolves when no row waits any more. */
+    WhenIdle(): Promise<void> {
+        return this.Length ? new Promise(resolve => this._idle.push(resolve)) : Promise.resolve();
     }
 
     /** Applies what waits at once. */
@@ -238,7 +244,10 @@ export class UpdateQueue {
         }
         if ((this._stage > 0 || this._answered) && !this.Length) this.Stage = COMPLETE;
         if (this.Length) this.ProcessQueue();
-        else this._recents.Clear();
+        else {
+            this._recents.Clear();
+            this._completed();
+        }
         const held = this._heldSince !== null && performance.now() - this._heldSince;
         if (!this.Length || this.StageReady || (held && held >= REDRAW_MS)) this._releaseClock();
         this.NotifyPercent();
@@ -273,6 +282,7 @@ export class UpdateQueue {
     private _completed(): void {
         const done = this._urgentDone;
         this._urgentDone = [];
+        if (!this.Length) done.push(...this._idle.splice(0));
         for (const resolve of done) resolve();
     }
 }

@@ -1,4 +1,4 @@
-import { Injector, ɵINJECTOR_SCOPE } from '@angular/core';
+import { DestroyableInjector, Injector, ɵINJECTOR_SCOPE } from '@angular/core';
 import { of } from 'rxjs';
 import { languageService } from '../../common/language-service';
 import { toastService } from '../../common/toast-service';
@@ -9,7 +9,7 @@ import { syncService } from '../../sync-service';
 
 /** One run of the application's services on a device, without a browser. */
 export interface Run {
-    readonly injector: Injector;
+    readonly injector: DestroyableInjector;
     readonly sync: syncService;
 }
 
@@ -74,7 +74,7 @@ export class TestDevice {
     /** Ends the run as a dead battery does: nothing that it still does reaches the disk or the network. */
     Crash(): void {
         this._power.abort();
-        this._run?.sync.ngOnDestroy();
+        this._run?.injector.destroy();
         this._run = null;
     }
 
