@@ -11,12 +11,16 @@ export type AccessMode = 'LOGIN' | 'GUEST' | 'DEVRY';
 export type ViewName = 'LOGIN' | 'USER' | 'PLACE';
 export type ViewMode = 'VIEW' | 'EDIT' | 'CART';
 
+/** The objects that the panels of the venue shell work on, by their keys. */
+export type PanelArgs = Readonly<Record<string, unknown>>;
+
 /** What a panel asks of the venue shell; only the keys present apply. */
 export interface PanelRequest {
-    main?: unknown;
-    scnd?: unknown;
-    args?: unknown;
-    sync?: unknown;
+    readonly main?: string | null;
+    readonly scnd?: string | null;
+    readonly args?: PanelArgs | null;
+    /** Called once the request has been applied. */
+    readonly sync?: () => void;
 }
 
 interface Vote {

@@ -5,12 +5,13 @@ import type { User } from '../../../modules/model/user';
 import { viewService } from '../../../modules/view-service';
 import { UiVisibleComponent } from '../../common/ui-visible/ui-visible-component';
 import { LoginScreen } from '../login-screen/login-screen';
+import { PlaceScreen } from '../place-screen/place-screen';
 import { UserScreen } from '../user-screen/user-screen';
 
 /** Shows the login, the venue chooser or the venue. Each is made when it is first seen, and then only hidden. */
 @Component({
     selector: 'login-access',
-    imports: [LoginScreen, UiVisibleComponent, UserScreen],
+    imports: [LoginScreen, PlaceScreen, UiVisibleComponent, UserScreen],
     templateUrl: './login-page.html',
     styleUrl: './login-page.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

@@ -3,18 +3,14 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { addIcons } from 'ionicons';
 import { closeOutline, exitOutline } from 'ionicons/icons';
 import { Subscription, merge } from 'rxjs';
-import { alertService } from '../../../modules/common/alert-service';
 import { GenericUtils } from '../../../modules/common/generic-utils';
 import { languageSupport } from '../../../modules/common/language-support';
-import { toastService } from '../../../modules/common/toast-service';
 import { dataService } from '../../../modules/data-service';
 import { Place } from '../../../modules/model/place';
 import { viewService } from '../../../modules/view-service';
 import { UiImage } from '../../common/ui-image/ui-image';
 import { UiUserEdit } from '../../model/ui-user-edit/ui-user-edit';
-
-/** A logout first uploads what still waits. */
-const LOGOUT_MS = 15_000;
+import { confirmedLogout } from '../confirmed-logout';
 
 /** The venues in which the user works, and the way to a new one. */
 @Component({
@@ -26,11 +22,10 @@ const LOGOUT_MS = 15_000;
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UserScreen extends languageSupport {
-    private readonly _alert = inject(alertService);
-    private readonly _toast = inject(toastService);
     protected readonly data = inject(dataService);
     protected readonly view = inject(viewService);
 
+    protected readonly doExit = confirmedLogout();
     protected readonly normalize = GenericUtils.Normalize;
     protected readonly _view = signal<'START' | 'USER'>('START');
     /** The editor is made when it is first opened, and keeps what was typed into it. */
@@ -79,16 +74,6 @@ export class UserScreen extends languageSupport {
 
     OnStartView(): void {
         this._view.set('START');
-    }
-
-    async doExit(): Promise<void> {
-        const isSure = await this._alert.Ask(
-            this.tr('@menu_logout_confirm_title'),
-            this.tr('@menu_logout_confirm_message'),
-        );
-        if (!isSure) return;
-        this._toast.ShowWait('@loading_wait', LOGOUT_MS);
-        if (!(await this.data.DoLogout())) this._toast.HideWait();
     }
 
     private _list(): readonly Place[] {

@@ -1,0 +1,306 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { ChangeDetectionStrategy, Component, OnDestroy, inject, signal, viewChild } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonMenu } from '@ionic/angular/ion-menu';
+import { IonMenuButton } from '@ionic/angular/ion-menu-button';
+import { addIcons } from 'ionicons';
+import { closeOutline, cloudOfflineOutline, exitOutline, reloadOutline } from 'ionicons/icons';
+import { distinctUntilChanged, map, merge } from 'rxjs';
+import { languageSupport } from '../../../modules/common/language-support';
+import { toastService } from '../../../modules/common/toast-service';
+import { dataService } from '../../../modules/data-service';
+import type { Place } from '../../../modules/model/place';
+import type { User } from '../../../modules/model/user';
+import { Printer, printService } from '../../../modules/print-service';
+import { syncService } from '../../../modules/sync-service';
+import { PanelRequest, viewService } from '../../../modules/view-service';
+import { UiImage } from '../../common/ui-image/ui-image';
+import { UiUserEdit } from '../../model/ui-user-edit/ui-user-edit';
+import { UserMenu } from '../user-menu/user-menu';
+import { LoadingGate } from './loading-gate';
+import { PanelState } from './panel-state';
+import type { PanelName } from './panels';
+import { UiPanel } from './ui-panel/ui-panel';
+
+const RENDERED_MS = 1_000;
+/** The order screens are made before the first order, but not while somebody already taps on the tables. */
+const CART_MS = 5_000;
+const MENU_MS = 500;
+/** The second column has its new width by then. */
+const COLUMN_MS = 500;
+const LAST_STAGE = 7;
+
+/** The only printer of a print service of the old version. */
+const OLD_PRINTER: Printer = { device: '__old_BAR', type: 'BAR' };
+
+/** The venue: it holds every panel, and shows those that the panels ask for. */
+@Component({
+    selector: 'ui-place',
+    imports: [IonIcon, IonMenu, IonMenuButton, NgTemplateOutlet, UiImage, UiPanel, UiUserEdit, UserMenu],
+    templateUrl: './place-screen.html',
+    styleUrl: './place-screen.css',
+    host: { '[class.mobile]': 'view.Mobile' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class PlaceScreen extends languageSupport implements OnDestroy {
+    private readonly _sync = inject(syncService);
+    private readonly _print = inject(printService);
+    private readonly _toast = inject(toastService);
+    private readonly _data = inject(dataService);
+    protected readonly view = inject(viewService);
+
+    protected readonly panels = new PanelState();
+    protected readonly _edituser = signal(false);
+    private readonly _gate = new LoadingGate(this._sync, () => this._onLoaded());
+    private readonly _visible = new Set<string>();
+    private readonly _menu = viewChild(IonMenu);
+    private readonly _timers = new Set<ReturnType<typeof setTimeout>>();
+    private readonly _ready = new Set<PanelName>();
+    private _tab: { panel: PanelName; name: string } | null = null;
+    private _rendered = false;
+    /** Something lay over the ticket list when the request under way came. */
+    private _covered = false;
+
+    constructor() {
+        super();
+        addIcons({ closeOutline, cloudOfflineOutline, exitOutline, reloadOutline });
+        const { place, user } = this;
+        this.Follow(merge(this._sync.OnRefreshStage, this._sync.OnRefreshPercent), () => this._gate.Check());
+        this.Follow(merge(this.view.OnViewChanged, this.view.OnOnline, this.view.OnTheme));
+        for (const shown of [place, user]) if (shown) this.Follow(shown.OnRefresh);
+        this.Follow(
+            this._data.Clock.OnOneSecondTick.pipe(
+                map(() => this._time),
+                distinctUntilChanged(),
+            ),
+        );
+        this.Follow(this.view.OnRightChanged, () => this._later(COLUMN_MS, () => this.view.Refresh()));
+        this._gate.Check();
+        void this.OnPanel({ main: place?.ToInsert ? 'edit' : 'view', scnd: null, args: null });
+    }
+
+    ngOnDestroy(): void {
+        this._gate.OnDestroy();
+        for (const timer of this._timers) clearTimeout(timer);
+        console.log('[INITIALIZING] Place has been released');
+    }
+
+    get user(): User | null {
+        return this._data.user;
+    }
+
+    get place(): Place | null {
+        return this._data.place;
+    }
+
+    // Loading
+
+    get IsLoading(): boolean {
+        return this._gate.IsLoading;
+    }
+
+    get IsRendered(): boolean {
+        return this._rendered;
+    }
+
+    get LoadStage(): number {
+        return this._sync.LoadStage;
+    }
+
+    get loadPercent(): number {
+        return this._sync.LoadPercent.act;
+    }
+
+    protected get stageText(): string {
+        return this.tr(`@load_stage_${Math.min(this.LoadStage, LAST_STAGE)}`);
+    }
+
+    get View(): 'LOADING' | 'VIEW' | 'EDIT' | 'CART' | null {
+        return this.IsLoading ? 'LOADING' : this.view.Mode;
+    }
+
+    private _onLoaded(): void {
+        console.log('[PLACE] is now loaded!');
+        this.Redraw();
+        this._later(RENDERED_MS, () => this.OnRendered());
+    }
+
+    OnRendered(): void {
+        if (!this._rendered) console.log('[PLACE] is now rendered!');
+        this._rendered = true;
+        this.Redraw();
+        this._later(0, () => this.SetVisible('ui-tab-tickets'));
+        this._later(CART_MS, () => this.SetVisible('_cart_visible'));
+    }
+
+    // Panels
+
+    /** Every request of a panel comes here. False when an editor keeps its unsaved changes. */
+    async OnPanel(request: PanelRequest): Promise<boolean> {
+        if (this.panels.IsOvertaken(request)) return true;
+        const isGranted = await this.view.GrantViewChange();
+        if (isGranted) this._OnPanel(request);
+        else console.log('[ON-PANEL] Operation cancelled by user');
+        return isGranted;
+    }
+
+    _OnPanel(request: PanelRequest): void {
+        this._covered = this.panels.IsOpen;
+        this.panels.Apply(request);
+        if (request.main && this.panels.Mode) this.view.Mode = this.panels.Mode;
+        this.view.Panel = this.panels.Published;
+        this.Redraw();
+        request.sync?.();
+        this._covered = false;
+        // The column stays when its panel closes: the ticket list then shows there.
+        if (this.view.Desktop && this.panels.NeedsRight) this.view.RightPanel = true;
+    }
+
+    /** The ticket list was asked for: it opens from behind what covered it, and closes when it was in view. */
+    OnRight(): void {
+        this.view.RightPanel = this._covered || !this.view.RightPanel;
+    }
+
+    get ShowRight(): boolean {
+        return this.view.RightPanel || this.panels.NeedsRight;
+    }
+
+    /** Costly parts are made when they are first shown, and then only hidden. */
+    IsVisible(key: string, isShown = false): boolean {
+        if (isShown) this._visible.add(key);
+        return this._visible.has(key);
+    }
+
+    SetVisible(key: string): void {
+        this._visible.add(key);
+        this.Redraw();
+    }
+
+    protected OnReady(panel: PanelName): void {
+        this._ready.add(panel);
+        this._publishTab();
+    }
+
+    /** A tab is published once its panel is there to hear of it. */
+    private _openTab(panel: PanelName, name: string): void {
+        this._tab = { panel, name };
+        this._publishTab();
+    }
+
+    private _publishTab(): void {
+        if (!this._tab || !this._ready.has(this._tab.panel)) return;
+        this.view.Tab = this._tab.name;
+        this._tab = null;
+    }
+
+    // The header and the menu
+
+    get TopMessage(): 'SWUPDATE' | 'OFFLINE' | null {
+        if (this.view.SwUpdate) return 'SWUPDATE';
+        return this.view.IsOnline ? null : 'OFFLINE';
+    }
+
+    get Clock(): { Hours: string; Minutes: string } {
+        const now = new Date();
+        const digits = (value: number) => String(value).padStart(2, '0');
+        return { Hours: digits(now.getHours()), Minutes: digits(now.getMinutes()) };
+    }
+
+    protected get _time(): string {
+        return `${this.Clock.Hours}:${this.Clock.Minutes}`;
+    }
+
+    OnMenu(action: string): void {
+        switch (action) {
+            case 'edituser':
+                return this.OpenUser();
+            case 'editplace':
+                return void this.EditMode('placeinfo');
+            case 'viewtill':
+                return void this.ViewTill();
+            case 'placeaccounts':
+                return void this.ViewAccounts();
+            case 'opendrawer':
+                return this.OpenDrawer();
+            case 'placeorder':
+            case 'placetickets':
+            case 'placeproducts':
+            case 'placeoffers':
+            case 'placewaiters':
+                return void this.ViewMode(action);
+        }
+    }
+
+    ViewTill(): Promise<boolean> {
+        return this.OnPanel({ main: 'view', scnd: 'cash', args: { cash: true } });
+    }
+
+    ViewAccounts(): Promise<boolean> {
+        return this.OnPanel({ main: 'view', scnd: 'account', args: { account: true } });
+    }
+
+    async EditMode(tab: string): Promise<void> {
+        if (await this.OnPanel({ main: 'edit', scnd: null, args: null })) this._openTab('ui-place-edit', tab);
+    }
+
+    async ViewMode(tab: string): Promise<void> {
+        const isElsewhere = this.View !== 'VIEW';
+        if (!(await this.OnPanel({ main: 'view', scnd: null, args: null }))) return;
+        this._openTab('ui-place-view', tab);
+        // The tab itself only turns the column over, which may have been open already.
+        if (tab === 'placetickets' && this.view.Desktop && isElsewhere)
+            this._later(0, () => (this.view.RightPanel = true));
+    }
+
+    OpenDrawer(): void {
+        const service = this.place?.printsvc;
+        const isMain = (printer: Printer & { readonly IsValid: boolean }) => printer.IsValid && printer.type === 'BAR';
+        const device = service?.IsOldVersion ? OLD_PRINTER : service?.printers.find(isMain);
+        if (device) void this._print.OpenDrawer('place-menu', this.place!, device);
+        else this._toast.ShowAlert('danger', this.tr('@no_printer_error'));
+    }
+
+    OpenUser(): void {
+        this._edituser.set(true);
+    }
+
+    CloseUser(): void {
+        this._edituser.set(false);
+    }
+
+    async OnClose(): Promise<void> {
+        if (!(await this.view.GrantViewChange())) return;
+        await this._data.SetPlace(null);
+        this.view.Theme = 'dark';
+        this.view.View = 'USER';
+    }
+
+    /** Loads the page anew under an address of its own, so that the version that waits starts. */
+    async OnUpdate(): Promise<void> {
+        if (!(await this.view.GrantViewChange())) return;
+        const address = new URL(location.href);
+        address.searchParams.set('_', String(Date.now()));
+        location.assign(address);
+    }
+
+    protected CloseMenu(): void {
+        void this._menu()?.close();
+        this.OnMenuClosed();
+    }
+
+    /** The toolkit ignores a menu that is told to close while it still opens. */
+    OnMenuClosed(): void {
+        this._later(MENU_MS, async () => {
+            const menu = this._menu();
+            if (await menu?.isOpen()) await menu!.close(false);
+        });
+    }
+
+    private _later(ms: number, work: () => unknown): void {
+        const timer = setTimeout(() => {
+            this._timers.delete(timer);
+            work();
+        }, ms);
+        this._timers.add(timer);
+    }
+}

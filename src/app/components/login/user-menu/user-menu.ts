@@ -1,0 +1,148 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { addIcons } from 'ionicons';
+import {
+    beerOutline,
+    contractOutline,
+    exitOutline,
+    expandOutline,
+    fastFoodOutline,
+    fileTrayOutline,
+    informationCircleOutline,
+    peopleCircleOutline,
+    peopleOutline,
+    powerOutline,
+    pricetagsOutline,
+    receiptOutline,
+    refreshOutline,
+    restaurantOutline,
+    settingsOutline,
+    wineOutline,
+} from 'ionicons/icons';
+import { fromEvent, merge } from 'rxjs';
+import { languageSupport } from '../../../modules/common/language-support';
+import { overlayService } from '../../../modules/common/overlay-service';
+import { dataService } from '../../../modules/data-service';
+import type { Place } from '../../../modules/model/place';
+import type { User } from '../../../modules/model/user';
+import { storeService } from '../../../modules/store-service';
+import { viewService } from '../../../modules/view-service';
+import { UiImage } from '../../common/ui-image/ui-image';
+import { confirmedLogout } from '../confirmed-logout';
+
+/** The side menu of the venue: what the person may do there, and the way out. */
+@Component({
+    selector: 'ui-user-menu',
+    imports: [IonIcon, UiImage],
+    templateUrl: './user-menu.html',
+    styleUrl: './user-menu.css',
+    host: { '[class.bare]': '!view.Scrollbar' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UserMenu extends languageSupport implements OnInit {
+    @Input({ required: true }) user!: User;
+    @Input({ required: true }) place!: Place;
+
+    /** The name of what the venue shall do or show. */
+    @Output() readonly onMenu = new EventEmitter<string>();
+    @Output() readonly onClose = new EventEmitter<void>();
+
+    private readonly _data = inject(dataService);
+    private readonly _store = inject(storeService);
+    private readonly _overlays = inject(overlayService);
+    protected readonly view = inject(viewService);
+    private readonly _logout = confirmedLogout();
+
+    constructor() {
+        super();
+        addIcons({
+            beerOutline,
+            contractOutline,
+            exitOutline,
+            expandOutline,
+            fastFoodOutline,
+            fileTrayOutline,
+            informationCircleOutline,
+            peopleCircleOutline,
+            peopleOutline,
+            powerOutline,
+            pricetagsOutline,
+            receiptOutline,
+            refreshOutline,
+            restaurantOutline,
+            settingsOutline,
+            wineOutline,
+        });
+    }
+
+    ngOnInit(): void {
+        this.Follow(merge(this.place.OnRefresh, this.user.OnRefresh, this.view.OnViewChanged, this.view.OnTheme));
+        this.Follow(merge(fromEvent(document, 'fullscreenchange'), fromEvent(window, 'resize')));
+    }
+
+    get IsOwner(): boolean {
+        return this.place.IsOwner(this.user);
+    }
+
+    OnMenu(action: string): void {
+        this.onClose.emit();
+        this.onMenu.emit(action);
+    }
+
+    OnBarOpen(): void {
+        this.place.IsBarOpen = !this.place.IsBarOpen;
+        void this.place.DoCommit();
+    }
+
+    OnKitOpen(): void {
+        this.place.IsKitOpen = !this.place.IsKitOpen;
+        void this.place.DoCommit();
+    }
+
+    DoLogout(event: Event): void {
+        event.stopPropagation();
+        void this._logout();
+    }
+
+    async DoExit(event: Event): Promise<void> {
+        event.stopPropagation();
+        if (!(await this.view.GrantViewChange())) return;
+        await this._data.SetPlace(null);
+        this.view.View = 'USER';
+    }
+
+    /** Loads the venue from the server again; without a network the rows of this device are all there is. */
+    async OnReload(): Promise<void> {
+        if (!(await this.view.GrantViewChange())) return;
+        if (this.view.IsOnline) {
+            console.log('[RELOAD] Deleting local databases');
+            await this._store.ClearSessionData();
+            if (this.place.objid) await this._store.ClearPlaceData(this.place.objid);
+        }
+        console.log('[RELOAD] Reloading contents..');
+        location.reload();
+    }
+
+    /** A phone has no window to enlarge. */
+    protected get CanResize(): boolean {
+        return this.view.Desktop === this.view.Legacy;
+    }
+
+    get FullScreen(): boolean {
+        return document.fullscreenElement !== null || window.innerHeight === window.screen.height;
+    }
+
+    async OnFullScreen(): Promise<void> {
+        this.onClose.emit();
+        try {
+            await (this.FullScreen ? document.exitFullscreen() : document.documentElement.requestFullscreen());
+        } catch (error) {
+            console.warn('[MENU] the browser keeps its window', error);
+        }
+    }
+
+    async OnAbout(): Promise<void> {
+        const { UiAboutModal } = await import('../ui-about-modal/ui-about-modal');
+        await (await this._overlays.Dialog(UiAboutModal, { cssClass: 'modal-about' })).present();
+    }
+}
