@@ -8,6 +8,7 @@
 import type { ErrorCode } from '@wire/errors';
 import type { Accounts } from './accounts/accounts';
 import type { Sessions } from './accounts/sessions';
+import type { Afterwards } from './afterwards';
 import type { Books } from './books/books';
 import type { Maintenance } from './maintenance';
 import type { Caller, Role } from './rights/caller';
@@ -52,6 +53,7 @@ export interface Services {
     readonly connections: Connections;
     readonly updates: Updates;
     readonly maintenance: Maintenance;
+    readonly afterwards: Afterwards;
 }
 
 /** What a handler gets to know of its request. */

@@ -6,6 +6,7 @@ import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { Accounts } from './accounts/accounts';
 import { Sessions } from './accounts/sessions';
+import { Afterwards } from './afterwards';
 import type { Services } from './answer';
 import { serveApplication } from './application';
 import { Books } from './books/books';
@@ -59,6 +60,7 @@ export async function startServer(settings: Settings): Promise<Server> {
         connections,
         updates,
         maintenance,
+        afterwards: new Afterwards(),
     };
     sessions.onEnd(session => connections.close(session));
     await fillWithDemo(services);
@@ -87,6 +89,7 @@ export async function startServer(settings: Settings): Promise<Server> {
             const limit = setTimeout(() => app.server.closeAllConnections(), CLOSING);
             await app.close();
             clearTimeout(limit);
+            await services.afterwards.finish();
             sessions.close();
             store.close();
         },

@@ -43,7 +43,7 @@ async function check(id: string, isFilled: boolean, services: Services): Promise
     const data = new StoreSurroundings(services, row.place as string, id, records => {
         const { refused, after } = applyChanges(records, house, services);
         if (refused.length) console.error(`[ORDERS] ticket ${id}: refused`, refused);
-        for (const task of after) void task();
+        for (const task of after) services.afterwards.run(task);
     });
     const ticket = data.storage.GetByRef('TICKET', id) as Ticket;
     ticket.isopen = isFilled && !['PD', 'CC', 'DE'].includes(row.status as string);
@@ -53,8 +53,10 @@ async function check(id: string, isFilled: boolean, services: Services): Promise
     data.PushChange(ticket.Commit);
     await data.CommitChanges();
     books.keep([{ table: 'TICKET', objid: id }], session);
-    if (data.place.SendBAIEnabled) signing = signing.then(() => sign(ticket, data, store));
-    else markChecked(store, id);
+    if (!data.place.SendBAIEnabled) return markChecked(store, id);
+    const turn = signing.then(() => sign(ticket, data, store));
+    signing = turn.catch(() => undefined);
+    services.afterwards.run(() => turn);
 }
 
 async function sign(ticket: Ticket, data: StoreSurroundings, store: Store): Promise<void> {

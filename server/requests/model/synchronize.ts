@@ -16,7 +16,7 @@ export const synchronize: Handler<SessionCall> = async call => {
     if (!Array.isArray(records)) throw new Refusal(ErrorCode.InvalidParameters);
     const applied = applyChanges(records, caller, call);
     if (applied.orders.size) await checkOrders(applied.orders, call);
-    for (const task of applied.after) later(task);
+    for (const task of applied.after) call.afterwards.run(task);
 
     const connection = connections.find(caller.session);
     const turn = connection?.begin() ?? 0;
@@ -87,10 +87,4 @@ function answer(rows: readonly string[], until: number, expired: boolean, { refu
     };
     const text = `{"errorcode":0,"updates":[${rows.join(',')}],${JSON.stringify(rest).slice(1)}`;
     return new Raw('application/json; charset=utf-8', text);
-}
-
-function later(task: () => Promise<void> | void): void {
-    Promise.resolve()
-        .then(task)
-        .catch(error => console.error('[SERVER] after a synchronisation', error));
 }
