@@ -4,6 +4,7 @@ import { firstAnswer } from './first-answer';
 import { firstLoad, restartLoad } from './first-load';
 import { firstVisitBytes } from './first-visit-bytes';
 import type { Bench } from './measure';
+import { ticketRefresh } from './ticket-refresh';
 
 const BENCHES: Record<string, Bench> = {
     'first-visit-bytes': firstVisitBytes,
@@ -11,6 +12,7 @@ const BENCHES: Record<string, Bench> = {
     'first-load': firstLoad,
     'restart-load': restartLoad,
     'fifty-devices-p95': fiftyDevices,
+    'ticket-refresh': ticketRefresh,
 };
 
 const asked = process.argv.slice(2).filter(argument => !argument.startsWith('--'));

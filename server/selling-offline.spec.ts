@@ -1,0 +1,137 @@
+import type { UpdateRow } from '@wire/records';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { dataService } from '../src/app/modules/data-service';
+import { Address } from '../src/app/modules/model/address';
+import { prepareNodeXml } from '../src/app/modules/model/node-xml';
+import type { Place } from '../src/app/modules/model/place';
+import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
+import { verifyWithXmlsec } from '../src/app/modules/model/testing/xmlsec';
+import type { Ticket } from '../src/app/modules/model/ticket';
+import { Dice } from '../src/app/modules/sync/testing/dice';
+import { TestDevice } from '../src/app/modules/sync/testing/test-device';
+import { UnsteadyNetwork } from '../src/app/modules/sync/testing/unsteady-network';
+import { viewService } from '../src/app/modules/view-service';
+import { PASSWORD, serve, type TestServer } from './testing/serve';
+import { follow } from './testing/venue';
+
+interface Till {
+    readonly device: TestDevice;
+    readonly network: UnsteadyNetwork;
+    data: dataService;
+    place: Place;
+}
+
+const SALES = 12;
+
+let server: TestServer;
+const tills: Till[] = [];
+
+beforeAll(async () => {
+    prepareNodeXml();
+    server = await serve({ demoVenue: true });
+});
+beforeEach(() => {
+    if (!process.env['LOUD'])
+        for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+});
+afterAll(async () => {
+    for (const { device, data } of tills) {
+        data.ngOnDestroy();
+        device.Crash();
+    }
+    await server.close();
+});
+
+const until = (check: () => void | Promise<void>) => vi.waitFor(check, { timeout: 15_000, interval: 50 });
+
+async function openTill(email: string): Promise<Till> {
+    const network = new UnsteadyNetwork((input, init) => {
+        const { pathname, search } = new URL(String(input));
+        return fetch(server.url.slice(0, -1) + pathname + search, init);
+    }, new Dice(1));
+    const device = new TestDevice(network.Transport);
+    const { injector } = device.Start();
+    const data = injector.get(dataService);
+    injector.get(viewService).Access = 'LOGIN';
+    expect(await data.DoLogin(email, PASSWORD)).toBe(true);
+    const places = [...(data.user?.places ?? []), ...(data.user?.waiters ?? []).map(({ place }) => place)] as Place[];
+    const place = places.find(({ name }) => name === 'Bar La Esquina')!;
+    await data.SetPlace(place);
+    await until(() => expect(device.Run.sync.LoadStage).toBe(9));
+    const till = { device, network, data, place };
+    tills.push(till);
+    return till;
+}
+
+async function askForDocuments({ place }: Till, pem: string): Promise<void> {
+    const fiscal = new Address(null, place.data);
+    fiscal.formatted = 'Gran Vía 1, 48001 Bilbao, Bizkaia';
+    place.fiscal = fiscal;
+    place.SetLink('pemcert', null, Buffer.from(pem).toString('base64'));
+    place.SetConfigOption('optionBaiEnabled', true);
+    expect(await place.DoCommit(true)).toBe(true);
+}
+
+/** An order with one to three units, sent at once and paid a moment later. */
+async function sell({ place }: Till, units: number): Promise<Ticket> {
+    const ticket = place.CreateTicket(null);
+    ticket.isopen = true;
+    const product = place.products.find(({ price, isgroup }) => price && !isgroup)!;
+    for (let unit = 0; unit < units; unit++) ticket.CartAdd(ticket.ToCart(product, []));
+    ticket.status = 'AC';
+    place.DelCart(ticket);
+    const sent = ticket.DoCommit();
+    ticket.payment = units % 2 ? 'PAYCASH' : 'PAYCARD';
+    expect(await Promise.all([sent, ticket.DoCommit()])).toEqual([true, true]);
+    ticket.isopen = false;
+    return ticket;
+}
+
+const valueOf = (xml: string, name: string) => new RegExp(`<${name}>([^<]*)`).exec(xml)?.[1];
+
+it('two devices sell without a network; then every number is there once, in one chain, and every ticket paid', async () => {
+    const { certificate, key } = await testCertificate();
+    const owner = await openTill('owner@zentabo.example');
+    await askForDocuments(owner, key + certificate);
+    const waiter = await openTill('waiter@zentabo.example');
+    const tickets = [await sell(owner, 1), await sell(waiter, 2)];
+
+    for (const { network } of tills) network.Cut();
+    for (let sale = 0; sale < SALES; sale++) {
+        tickets.push(...(await Promise.all(tills.map(till => sell(till, 1 + (sale % 3))))));
+    }
+    for (const { network } of tills) network.Mend();
+    for (const { device } of tills) await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+
+    const office = await follow(server, 'owner@zentabo.example', { place: owner.place.objid! });
+    const all = (table: 'TICKET' | 'TICKETCHANGE' | 'TICKETBAI') => office.all(table);
+    for (const till of tills) {
+        const series = `S${till.data.serial}`;
+        const sold = all('TICKET').filter(row => row.series === series);
+        const numbers = sold.map(({ invceno }) => invceno).sort();
+        expect(numbers).toEqual(Array.from({ length: SALES + 1 }, (_, at) => `T${String(at + 1).padStart(8, '0')}`));
+        expect(new Set(sold.map(({ status }) => status))).toEqual(new Set(['PD']));
+
+        const changes = all('TICKETCHANGE').filter(row => row.series === series);
+        expect(changes.map(({ reason }) => reason)).toEqual(sold.map(() => 'F'));
+        const documents = changes.map(({ objid }) => all('TICKETBAI').find(({ tckchg }) => tckchg === objid)!);
+        expectChain(documents, certificate);
+    }
+    const taken = (rows: readonly (UpdateRow | Ticket)[]) => rows.reduce((sum, { price }) => sum + Number(price), 0);
+    const ids = new Set(tickets.map(({ objid }) => objid));
+    expect(ids.size).toBe(tickets.length);
+    expect(taken(all('TICKET').filter(({ objid }) => ids.has(objid)))).toBeCloseTo(taken(tickets), 2);
+}, 60_000);
+
+/** The documents name one another in a single row, from the first to the last. */
+function expectChain(documents: readonly UpdateRow[], certificate: string): void {
+    const texts = documents.map(({ xml }) => readFileSync(join(server.dataDir, 'tax', xml as string), 'utf8'));
+    verifyWithXmlsec(texts.at(-1)!, certificate);
+    const named = texts.map(text => valueOf(text, 'SignatureValueFirmaFacturaAnterior') ?? null);
+    const signs = documents.map(({ sign }) => sign);
+    expect(named.filter(sign => sign === null)).toHaveLength(1);
+    expect(new Set(named).size).toBe(documents.length);
+    for (const sign of named) if (sign) expect(signs).toContain(sign);
+}
