@@ -277,8 +277,9 @@ export class RefreshLoop {
         // After a purge the rows of this answer are no longer the whole: the next request brings all again.
         if (this._target === target) {
             const isCached = timestamp !== '0' && !!timestamp;
-            // What people wait for comes first. A save that comes too late for its cache is left out by the store.
-            if (isCached) void Pending.WhenIdle().then(() => target.Save(Store, rows, timestamp));
+            // What people wait for comes first. A save that comes too late for its cache is left out by the store. It
+            // takes in the rows that a waiting change holds back: that may be answered when something else is followed.
+            if (isCached) void Pending.WhenIdle().then(() => target.Save(Store, updates, timestamp));
             this._timestamp = isCached ? timestamp : 0;
             Pending.LoadAnswered();
         }

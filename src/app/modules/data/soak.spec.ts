@@ -1,0 +1,16 @@
+import { afterEach, beforeEach, it, vi } from 'vitest';
+import { soak } from './testing/soak';
+
+beforeEach(() => {
+    for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+it.concurrent.each([1, 2, 3])(
+    'all devices and the server agree in the end, whatever happens on the way (seed %i)',
+    async seed => {
+        await soak(seed);
+    },
+    120_000,
+);

@@ -1,0 +1,24 @@
+// Several devices work at one venue while everything fails around them: npm run soak -- [--seeds N] [--first SEED] [--loud]
+import '@angular/compiler';
+import { soak } from '../src/app/modules/data/testing/soak';
+
+const given = (name: string, otherwise: number) => {
+    const at = process.argv.indexOf(`--${name}`);
+    return at < 0 ? otherwise : Number(process.argv[at + 1]);
+};
+
+const say = console.info;
+if (!process.argv.includes('--loud')) console.log = console.warn = console.error = () => undefined;
+
+const first = given('first', Math.floor(Math.random() * 1_000_000));
+let failures = 0;
+for (let seed = first; seed < first + given('seeds', 10); seed++) {
+    try {
+        const { steps, orders, crashes } = await soak(seed, given('steps', 40));
+        say(`seed ${seed}: all agree after ${steps} steps, ${orders} orders and ${crashes} crashes`);
+    } catch (error) {
+        failures++;
+        say(`seed ${seed} FAILED: ${error instanceof Error ? error.message : error}`);
+    }
+}
+process.exit(failures ? 1 : 0);
