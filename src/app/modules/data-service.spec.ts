@@ -288,10 +288,10 @@ describe('numbers', () => {
         expect(await data.NextInvoice('F')).toBe('F00000001');
         const ticket = { objid: '90', orderno: '20270101-1', series: `S${data.serial}`, invceno: 'T00000050' };
         server.answers.set('device/newticket.php', () => ({ errorcode: 0, ticket }));
-        expect(await data.CreateTicket({ place, invoice: null })).toEqual(ticket);
+        expect(await data.CreateTicket({ _uuid: 'new', place, invoice: null })).toEqual(ticket);
         expect(await data.NextInvoice('T')).toBe('T00000051');
         // The device has gone on by itself: a number from before may stand on an invoice already.
-        const reserved = await data.CreateTicket({ place, invoice: null });
+        const reserved = await data.CreateTicket({ _uuid: 'new', place, invoice: null });
         expect(reserved).toEqual({ ...ticket, series: null, invceno: null });
         const query = server.CallsTo('device/newticket.php')[0].query;
         expect([query.get('place'), query.get('invoice'), query.get('serial')]).toEqual(['1', '0', data.serial]);

@@ -9,7 +9,7 @@ import type { Catalog } from './data/catalog';
 import { Commits, Transaction } from './data/commits';
 import { readPicture } from './data/files';
 import { Login } from './data/login';
-import { FiscalChange, Numbering } from './data/numbering';
+import { FiscalChange, Numbering, UncreatedTicket } from './data/numbering';
 import { ServiceRequests } from './data/service-requests';
 import { SessionControl } from './data/session-control';
 import type { DataObject } from './model/data-object';
@@ -358,7 +358,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
 
     // Numbers
 
-    CreateTicket(ticket: Parameters<Numbering['CreateTicket']>[0]): Promise<NewTicket | null> {
+    CreateTicket(ticket: UncreatedTicket): Promise<NewTicket | null> {
         return this._numbering.CreateTicket(ticket);
     }
 

@@ -9,6 +9,12 @@ interface Reference {
     readonly objid: string | null;
 }
 
+export interface UncreatedTicket {
+    readonly _uuid: string;
+    readonly place: Reference | null;
+    readonly invoice: Reference | null;
+}
+
 /** A change of a ticket that the tax office has to know of. */
 export interface FiscalChange {
     readonly reason: string | null;
@@ -39,11 +45,13 @@ export class Numbering {
         private readonly _requests: ServiceRequests,
     ) {}
 
-    async CreateTicket(ticket: { place: Reference | null; invoice: Reference | null }): Promise<NewTicket | null> {
+    async CreateTicket(ticket: UncreatedTicket): Promise<NewTicket | null> {
         const { serial } = this._data;
         const params = { serial, place: ticket.place?.objid ?? 0, invoice: ticket.invoice?.objid ?? 0 };
         const answer = await this._requests.AskOrTell(NEW_TICKET, params, null, NEW_TICKET_LIMIT_MS);
         const created = (answer?.['ticket'] as NewTicket | undefined) ?? null;
+        // What belongs to the ticket may be on its way already, and names it by the identifier that it had.
+        if (created) this._sync.Changeset.Resolve(ticket._uuid, created.objid);
         if (!created?.invceno || !this._isStaff) return created;
         const isFree = ticket.place?.objid && this._store.ClaimTicket(ticket.place, serial, created.invceno);
         if (!isFree) return { ...created, series: null, invceno: null };

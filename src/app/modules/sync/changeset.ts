@@ -43,6 +43,11 @@ export class Changeset {
         return uuid ? this._uuids_done.get(uuid) : undefined;
     }
 
+    /** The server has given an object its id before any change of it was sent. */
+    Resolve(uuid: string, objid: string): void {
+        this._uuids_done.set(uuid, objid);
+    }
+
     /** Takes the records in, or leaves everything as it was and answers why. */
     Commit(records: readonly ChangeRecord[]): ChangeRefusal | null {
         const trial = [...(this._sending ? this._waitchanges : this._syncchanges)];

@@ -4,6 +4,7 @@ import { AppConstants } from '../../../app-constants';
 import type { Transport } from '../../common/transport';
 import type { dataService } from '../../data-service';
 import type { Ticket } from '../../model/ticket';
+import type { TicketChange } from '../../model/ticket-change';
 import { Dice } from '../../sync/testing/dice';
 import { STEADY } from '../../sync/testing/unsteady-network';
 import { serve, type TestServer } from '../../../../../server/testing/serve';
@@ -153,7 +154,9 @@ async function check(staff: readonly Colleague[], place: string, server: Transpo
                 }
             }
         }
-        const invoices = staff.flatMap(colleague => colleague.invoices);
+        // A cancellation is recorded under the number that it cancels.
+        const records = all<TicketChange>(fresh.data, 'TICKETCHANGE').filter(({ reason }) => reason !== 'C');
+        const invoices = records.map(({ series, invoice }) => `${series} ${invoice}`);
         const twice = invoices.find((invoice, at) => invoices.indexOf(invoice) !== at);
         if (twice) throw new Error(`invoice number ${twice} was given twice`);
     } finally {

@@ -6,8 +6,7 @@ import type { DataObject } from '../../model/data-object';
 import type { Place } from '../../model/place';
 import type { Product } from '../../model/product';
 import type { QrCode } from '../../model/qr-code';
-import { Ticket } from '../../model/ticket';
-import { TicketProduct } from '../../model/ticket-product';
+import type { Ticket } from '../../model/ticket';
 import type { Dice } from '../../sync/testing/dice';
 import { TestDevice } from '../../sync/testing/test-device';
 import { STEADY, UnsteadyNetwork } from '../../sync/testing/unsteady-network';
@@ -38,8 +37,6 @@ export function all<T extends DataObject>(data: dataService, table: T['table']):
 /** A person of the staff with a device that loses its network and its battery. */
 export class Colleague {
     readonly orders: Order[] = [];
-    /** Every number that the device has given. */
-    readonly invoices: string[] = [];
     readonly network: UnsteadyNetwork;
     readonly device: TestDevice;
     data!: dataService;
@@ -108,33 +105,28 @@ export class Colleague {
     }
 
     private async _order(): Promise<void> {
+        const ticket = this.data.place!.CreateTicket(this._dice.Pick(all<QrCode>(this.data, 'QRCODE')));
+        ticket.isopen = true;
         const order: Order = { name: `${this.name} ${++this._count}`, lines: 0, status: 'AC', invoice: null };
-        const ticket = new Ticket(null, this.data);
-        const place = this.data.place!;
-        const table = this._dice.Pick(all<QrCode>(this.data, 'QRCODE'));
-        Object.assign(ticket, { comments: order.name, status: 'AC', place, qrcode: table });
-        place.AddChild('tickets', ticket);
-        table?.AddChild('tickets', ticket);
-        const lines = Array.from({ length: 1 + this._dice.Below(3) }, () => this._line(ticket));
-        await this._confirm([ticket, ...lines]);
-        order.lines = lines.length;
+        for (let units = this._dice.Below(3); units >= 0; units--) this._addUnit(ticket, order);
+        ticket.comments = order.name;
+        ticket.status = 'AC';
+        this.data.place!.DelCart(ticket);
+        await this._confirm(ticket, order);
         this.orders.push(order);
     }
 
     private async _add(order: Order): Promise<void> {
         const ticket = await this._ticket(order);
-        await this._confirm([this._line(ticket)]);
-        order.lines++;
+        this._addUnit(ticket, order);
+        await this._confirm(ticket, order);
     }
 
     private async _pay(order: Order): Promise<void> {
         const ticket = await this._ticket(order);
-        const invoice = await this.data.NextInvoice('T');
-        if (!invoice) throw new Error(`${this.name} gets no invoice number`);
-        this.invoices.push(`${this.data.serial} ${invoice}`);
-        Object.assign(ticket, { series: `S${this.data.serial}`, invceno: invoice, status: 'PD', payment: 'PAYCASH' });
-        await this._confirm([ticket]);
-        Object.assign(order, { status: 'PD', invoice });
+        ticket.payment = 'PAYCASH';
+        order.status = 'PD';
+        await this._confirm(ticket, order);
     }
 
     /** What everybody may change at the same time: the last one wins, on all devices. */
@@ -150,7 +142,7 @@ export class Colleague {
         const request = new AskWaiter(null, this.data);
         Object.assign(request, { qrcode: table, status: 'AC', reason: 'REFUND', amount: this._dice.Below(50) });
         table.AddChild('requests', request);
-        await this._confirm([request]);
+        if (!(await request.DoCommit())) throw new Error(`${this.name}: a request was refused`);
     }
 
     private async _settle(): Promise<void> {
@@ -167,17 +159,14 @@ export class Colleague {
         return this.Find(order)!;
     }
 
-    private _line(ticket: Ticket): TicketProduct {
-        const line = new TicketProduct(null, this.data);
+    private _addUnit(ticket: Ticket, order: Order): void {
         const product = this._dice.Pick(all<Product>(this.data, 'PRODUCT'));
-        Object.assign(line, { ticket, product, status: 'AC', price: 2.5 });
-        ticket.AddChild('products', line);
-        return line;
+        ticket.CartAdd(ticket.ToCart(product, []));
+        order.lines++;
     }
 
-    private async _confirm(objects: readonly DataObject[]): Promise<void> {
-        const force = this._dice.Chance(0.2);
-        const done = await this.data.InTransaction(open => objects.forEach(object => open.SendCommit(object)), force);
-        if (!done) throw new Error(`${this.name}: a commit was refused`);
+    private async _confirm(ticket: Ticket, order: Order): Promise<void> {
+        if (!(await ticket.DoCommit(this._dice.Chance(0.2)))) throw new Error(`'${order.name}' was refused`);
+        order.invoice = ticket.invceno;
     }
 }
