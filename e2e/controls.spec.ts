@@ -240,6 +240,8 @@ it('an address is found by its text, without a map, and accepted', async () => {
     await page.getByTestId('address-validate-button').tap();
     await page.getByTestId('address-submit-button').tap();
     await field.getByText('Ledesma').waitFor();
+    const { x, width } = (await field.boundingBox())!;
+    expect(x + width).toBeLessThan(390);
     const record = JSON.parse(await page.getByTestId('controls-address').innerText());
     expect(record).toMatchObject({ number: '5', door: '2º B', timezone: 'Europe/Madrid', accuracy: 25 });
     expect(Math.abs(record.latitude - 43.26)).toBeLessThan(0.1);
