@@ -112,6 +112,18 @@ describe('a commit', () => {
     });
 });
 
+it('sends in portions what no server would take at once', () => {
+    const photo = { photo: { url: null, b64: 'x'.repeat(5_000_000) } };
+    changes.Commit([change('a', {}, photo), change('b', { x: { _uuid: 'a' } }, photo), change('c')]);
+    expect(ids(changes._resolve_syncchanges(1))).toBe('a');
+    expect([changes.HasMore, ids(changes.Changes)]).toEqual([true, 'abc']);
+    changes._append_waitchanges();
+    expect(ids(changes._resolve_syncchanges(1))).toBe('a');
+    changes._resolve_waitchanges([accepted('a', '7')]);
+    expect(ids(changes._resolve_syncchanges(1))).toBe('bc');
+    expect(changes.HasMore).toBe(false);
+});
+
 describe('on the device', () => {
     const owner = (session: string, who: string | null) => ({ access: 'LOGIN', session, who });
 

@@ -2,6 +2,8 @@ import type { ChangeRecord, Relation, Requirement, UpdateRow } from '@wire/recor
 import { ChangeRefusal, FindRefusal, SortChanges } from './change-order';
 import { ChangeOwner, StoredChanges } from './stored-changes';
 
+const BODY_SIZE = 8_000_000;
+
 export interface AcceptedAnswer {
     /** The rows to apply. */
     readonly rows: UpdateRow[];
@@ -28,6 +30,7 @@ export class Changeset {
     /** From client identifiers to server ids. */
     private readonly _uuids_done = new Map<string, string>();
     private _sending = false;
+    private _hasMore = false;
 
     constructor(private readonly _stored: StoredChanges) {}
 
@@ -64,8 +67,17 @@ export class Changeset {
         return null;
     }
 
+    /** The last request had no room for all that was pending. */
+    get HasMore(): boolean {
+        return this._hasMore;
+    }
+
     /** The body of the next request, which nobody changes until `_resolve_waitchanges` or `_append_waitchanges`. */
     _resolve_syncchanges(reference: number): readonly ChangeRecord[] {
+        // A day without a network, or some photos, would exceed what a server takes at once, and never arrive.
+        const rest = this._syncchanges.splice(fitting(this._syncchanges));
+        this._hasMore = rest.length > 0;
+        if (this._hasMore) this._waitchanges = [...rest, ...this._waitchanges];
         for (const record of this._syncchanges) {
             record.reference = reference;
             this._resolve(record);
@@ -165,6 +177,13 @@ export class Changeset {
         if (known) entry.relation.objid = known;
         for (const requirement of Object.values(entry.requires ?? {})) this._resolve_waitchange(requirement);
     }
+}
+
+/** How many records go into one request: at least one, and in the order that keeps what they require before them. */
+function fitting(list: readonly ChangeRecord[]): number {
+    let size = 0;
+    const over = list.findIndex((record, at) => (size += JSON.stringify(record).length) > BODY_SIZE && at > 0);
+    return over < 0 ? list.length : over;
 }
 
 function replace(list: ChangeRecord[], record: ChangeRecord): void {

@@ -51,6 +51,7 @@ export class RefreshLoop {
     private _target = new TargetCache(null, null);
     /** Counts the pauses: a refresh that has not sent its request by the next one gives up. */
     private _selection = 0;
+    private _purges = 0;
     private _reference = 0;
     private _serverreference: number | null = null;
     private _failures = 0;
@@ -123,7 +124,7 @@ export class RefreshLoop {
     async _finalizeRefresh(): Promise<void> {
         const expired = this._rfrstatus === 'EXPIRED';
         await this._pauseRefresh();
-        if (!expired && this._sync.Session.session) await this._DoRefresh();
+        if (!expired && this._sync.Changeset.Length) await this._DoRefresh();
     }
 
     /** Asks the server to answer the request under way now, and waits for its end. */
@@ -151,6 +152,7 @@ export class RefreshLoop {
 
     /** The rows kept on the device are gone: the next request asks for all. */
     ForgetTimestamp(): void {
+        this._purges++;
         this._timestamp = 0;
         this._target = new TargetCache(null, null);
     }
@@ -193,7 +195,8 @@ export class RefreshLoop {
         // The refresh just ended may have taken everything along, and a request without changes would be held.
         if (!this._sync.Changeset.Length) return true;
         const selection = this._selection;
-        const done = await this._DoRefresh(false, true);
+        let done = await this._DoRefresh(false, true);
+        while (done && this._sync.Changeset.HasMore) done = await (this._onrefresh ?? this._DoRefresh(false, true));
         // A change of the selection ended it before its request had left.
         return done || selection === this._selection ? done : this._ForceRefresh();
     }
@@ -279,7 +282,9 @@ export class RefreshLoop {
             const isCached = timestamp !== '0' && !!timestamp;
             // What people wait for comes first. A save that comes too late for its cache is left out by the store. It
             // takes in the rows that a waiting change holds back: that may be answered when something else is followed.
-            if (isCached) void Pending.WhenIdle().then(() => target.Save(Store, updates, timestamp));
+            const purges = this._purges;
+            const save = () => (purges === this._purges ? target.Save(Store, updates, timestamp) : undefined);
+            if (isCached) void Pending.WhenIdle().then(save);
             this._timestamp = isCached ? timestamp : 0;
             Pending.LoadAnswered();
         }
