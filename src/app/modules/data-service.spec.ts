@@ -315,6 +315,25 @@ describe('numbers', () => {
     });
 });
 
+it('hands a file to the user, or says why there is none', async () => {
+    vi.stubGlobal('document', { createElement: () => link });
+    const link = { href: '', download: '', click: vi.fn() };
+    try {
+        server.answers.set('common/download.php', ({ query }) =>
+            query.get('url') === 'menu.pdf' ? { errorcode: 0, base64: 'JVBERi0=' } : { errorcode: 3 },
+        );
+        const headers = { 'Content-Type': 'application/pdf' };
+        expect(await data.Download('menu.pdf', 'menu.pdf', headers)).toBe(true);
+        expect(link.download).toBe('menu.pdf');
+        const file = await (await import('node:buffer')).resolveObjectURL(link.href)!.text();
+        expect(file).toBe('%PDF-');
+        await expect(data.Download('other.pdf', 'menu.pdf', headers)).rejects.toBeTruthy();
+        expect(link.click).toHaveBeenCalledOnce();
+    } finally {
+        vi.unstubAllGlobals();
+    }
+});
+
 describe('the shared catalogue', () => {
     const entries = [
         { ref: 'drinks', name: 'Drinks', isgroup: true },

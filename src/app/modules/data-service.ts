@@ -244,8 +244,10 @@ export class dataService implements ModelSurroundings, OnDestroy {
         this.storage.SetObject(object);
     }
 
+    /** Forgets all objects, and ends the diagnostic log until the application starts again. */
     Clear(): void {
         this.storage.Clear();
+        void this._logs.Suspend();
     }
 
     /** A registry for objects that must stay out of the main one; whoever asks for it releases it. */
@@ -396,6 +398,17 @@ export class dataService implements ModelSurroundings, OnDestroy {
         return this._requests.FetchFile(url);
     }
 
+    /** Hands a file to the user: as a download, or opened as a page in `target`. */
+    Download(
+        url: string,
+        filename: string,
+        headers: Readonly<Record<string, string>>,
+        download = true,
+        target: string | null = null,
+    ): Promise<boolean> {
+        return this._requests.Download(url, filename, headers['Content-Type'] ?? '', download, target);
+    }
+
     Warn(text: string): void {
         this._requests.Warn(text);
     }
@@ -435,7 +448,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
         object.Restore(change);
     }
 
-    /** The object of a stored change, not yet filled; null when something that it needs is missing. */
+    /** The object of a stored change, not yet filled; null when something new that it needs is missing. */
     RecoverObject({ entrynfo, requires }: ChangeRecord): DataObject | null {
         const { table, objid, _uuid } = entrynfo;
         if (!objid && !_uuid) {
@@ -443,7 +456,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
             return null;
         }
         const isMissing = ({ relation }: (typeof requires)[string]) =>
-            !this.storage.GetByRef(relation.table, relation.objid, relation._uuid);
+            !relation.objid && !this.storage.GetByRef(relation.table, null, relation._uuid);
         if (Object.values(requires ?? {}).some(isMissing)) return null;
         const object = this.CreateObject(entrynfo as Row);
         if (object && _uuid) object._uuid = _uuid;

@@ -5,6 +5,7 @@ import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
 import { Answer, RequestParams, syncService } from '../sync-service';
 import { httpStatus } from '../sync/requests';
+import { offerFile } from './files';
 
 /** Requests whose failures end here, as a line in the log and, for a refusal, a message to the user. */
 export class ServiceRequests {
@@ -40,6 +41,15 @@ export class ServiceRequests {
     /** The bytes of a stored file, or null when it cannot be had. */
     FetchFile(url: string): Promise<Uint8Array | null> {
         return this._download.file(url).catch(() => null);
+    }
+
+    /** Fetches a file and hands it to the user; rejects with the reason as a text when it cannot be had. */
+    async Download(url: string, filename: string, type: string, download: boolean, target: string | null) {
+        console.log(`[DOWNLOAD] url: '${url}'`);
+        this._toast.ShowWait();
+        const bytes = await this._download.file(url).finally(() => this._toast.HideWait());
+        offerFile(new Blob([bytes], { type }), filename, download, target);
+        return true;
     }
 
     Warn(text: string): void {
