@@ -84,6 +84,24 @@ it('takes the order of a guest for the own table, and nothing after it is paid',
     expect(guest.rows.get(`TICKET${objid}`)).toMatchObject({ status: 'PD', price: '2.50' });
 });
 
+it('lets guests neither read the clients of the venue nor put their lines on the ticket of another', async () => {
+    const [guest, neighbour] = guests;
+    const business = insert('INVOICEBUSINESS', { place: bar.place, name: 'Client', taxid: 'B1', status: 'AC' });
+    await bar.owner.sync(business);
+    const [mine, other] = [await reserve(guest), await reserve(neighbour)];
+    const commit = ({ objid, series, invceno }: typeof mine) =>
+        update('TICKET', objid, { place: bar.place, status: 'PR', series, invceno });
+    await neighbour.sync(commit(other));
+    const ticket = { table: 'TICKET', objid: mine.objid } as const;
+    const line = insert('TICKETPRODUCT', { product: bar.product, status: 'AC' }, { ticket });
+    const invoice = insert('TICKETINVOICE', { client: bar.owner.idOf(business), status: 'AC' }, { ticket });
+    await guest.sync(commit(mine), line, invoice);
+    expect(guest.last.refused).toEqual([invoice.relation]);
+    expect(guest.all('INVOICEBUSINESS')).toEqual([]);
+    await guest.sync(update('TICKETPRODUCT', guest.idOf(line), { ticket: other.objid, status: 'AC', comments: 'x' }));
+    expect(guest.rows.get(`TICKETPRODUCT${guest.idOf(line)}`)).toMatchObject({ ticket: mine.objid, comments: 'x' });
+});
+
 it('takes the calls of a guest for the own table only', async () => {
     const [guest] = guests;
     const call = insert('ASKWAITER', { status: 'AC', qrcode: bar.tables[1].objid, session: null, reason: null });

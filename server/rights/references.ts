@@ -1,6 +1,6 @@
 import { TABLES, type TableName } from '@wire/tables';
 import type { Store } from '../store/store';
-import type { Caller } from './caller';
+import { isStaff, type Caller } from './caller';
 import { isMadeBy, type Proposal } from './writing';
 
 /**
@@ -17,6 +17,10 @@ export function isSound({ table, before, values, venue }: Proposal, caller: Call
                 return id === caller.user || isInvited(table, id, values.email, caller, store);
             case 'ADDRESS':
                 return caller.user !== null && isMadeBy(caller.user, 'ADDRESS', id, store);
+            case 'INVOICEBUSINESS':
+                // Guests get the clients that their invoices name, so they may name only those that they have written.
+                if (store.venueOf(to, id) !== venue) return false;
+                return isStaff(caller.roleAt(venue!)) || store.makerOf(to, id) === caller.session;
             case 'SESSION':
                 return true;
             case 'PLACE':

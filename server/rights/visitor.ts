@@ -1,3 +1,4 @@
+import { HOME } from '../store/family';
 import type { Row, Store } from '../store/store';
 import type { Caller } from './caller';
 import type { Fields, Proposal } from './writing';
@@ -19,10 +20,16 @@ export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fi
     if (!PARTS.includes(table)) return null;
     const ticket = ticketOf(proposal, store);
     if (!ticket || CLOSED.includes(ticket.status as string)) return null;
-    if (isOwn(caller, ticket, store)) return partMay(proposal, ticket, store);
+    if (isOwn(caller, ticket, store)) return staying(proposal, partMay(proposal, ticket, store));
     if (!caller.qrcode || ticket.qrcode !== caller.qrcode) return null;
     if (table === 'TICKETINVOICE') return values;
     return table === 'TICKETPRODUCT' && before ? withoutPaid(before, { flags: values.flags }, 4) : null;
+}
+
+/** A part stays on its ticket: on another one, somebody else would pay for it. */
+function staying({ table, before }: Proposal, values: Fields | null): Fields | null {
+    const [home] = HOME[table]!;
+    return before && values ? { ...values, [home]: before[home] as string } : values;
 }
 
 /** What a guest's device says of prices is left out: they are worked out here. */
