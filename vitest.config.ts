@@ -7,6 +7,7 @@ export default defineConfig({
     test: {
         silent: 'passed-only',
         include: ['{wire,server,demo,tools}/**/*.spec.ts', 'src/app/modules/**/*.spec.ts'],
+        globalSetup: ['tools/vitest-programs.ts'],
         setupFiles: ['tools/vitest-setup.ts'],
         testTimeout: 20_000,
     },

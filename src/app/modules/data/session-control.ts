@@ -84,6 +84,7 @@ export class SessionControl {
         await this.SetPlace(null);
         await this.SetUser(null);
         await this.SetTable(null);
+        this._data.documents.Forget();
         this._data.Clear();
     }
 

@@ -1,8 +1,11 @@
+import { firstValueFrom, race, timer } from 'rxjs';
 import { fromBase64 } from './base64';
 import type { Place } from './place';
 import type { PlaceLink } from './place-link';
 import type { LastInvoice, ModelSurroundings } from './surroundings';
 import type { TicketChange } from './ticket-change';
+
+const CERTIFICATE_LIMIT_MS = 4000;
 
 /**
  * Makes the signed documents of this device one after the other, for each names the one before it. What can't be signed
@@ -14,6 +17,7 @@ export class DocumentChain {
     private _turn: Promise<void> = Promise.resolve();
     /** A device that has read the certificate once goes on signing while the network is down. */
     private _certificate: { readonly url: string; readonly pem: string } | null = null;
+    private _reading: Promise<void> | null = null;
     private _isTold = false;
 
     constructor(private readonly _data: ModelSurroundings) {}
@@ -30,14 +34,22 @@ export class DocumentChain {
         return this._inTurn(() => this._issue(place, null));
     }
 
+    /** The user leaves: the key must not stay for the next one. */
+    Forget(): void {
+        this._certificate = this._searched = null;
+        this._missing.clear();
+    }
+
     /** The certificate and the key that sign the venue's documents, as PEM text; null when they can't be had. */
     async ReadUserCert({ PemCert }: Place): Promise<string | null> {
         if (!PemCert) return null;
         const { url } = PemCert;
-        if (url && this._certificate?.url === url) return this._certificate.pem;
-        const pem = (url && (await this._fetch(url))) || contentOf(PemCert);
-        if (url && pem) this._certificate = { url, pem };
-        return pem;
+        if (url && this._certificate?.url !== url) {
+            this._reading ??= this._read(url).finally(() => (this._reading = null));
+            // A receipt waits for this. What comes later serves the next one.
+            await firstValueFrom(race(this._reading, timer(CERTIFICATE_LIMIT_MS)));
+        }
+        return url && this._certificate?.url === url ? this._certificate.pem : contentOf(PemCert);
     }
 
     /** The invoice that the next document names. One without a signature is no part of the chain. */
@@ -46,10 +58,10 @@ export class DocumentChain {
         return last?.tbai ? last : null;
     }
 
-    private async _fetch(url: string): Promise<string | null> {
+    private async _read(url: string): Promise<void> {
         const bytes = await this._data.FetchFile(url);
-        if (!bytes) console.error(`Could not read certificate @ '${url}'`);
-        return bytes && new TextDecoder().decode(bytes);
+        if (bytes) this._certificate = { url, pem: new TextDecoder().decode(bytes) };
+        else console.error(`Could not read certificate @ '${url}'`);
     }
 
     private _inTurn(work: () => Promise<void>): Promise<void> {
@@ -72,7 +84,16 @@ export class DocumentChain {
             this._tell(obstacle);
             return;
         }
-        for (const late of waiting) if (await this._make(late)) await late.ticketbai!.DoCommit();
+        for (const late of waiting) {
+            if (await this._make(late)) {
+                await late.ticketbai!.DoCommit();
+                continue;
+            }
+            // It goes behind the others, which must not wait for one that can never be signed.
+            this._missing.delete(late);
+            this._missing.add(late);
+            break;
+        }
         if (change) await this._make(change);
     }
 

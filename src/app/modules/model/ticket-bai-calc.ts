@@ -54,7 +54,7 @@ export class TicketBaiCalc {
         const signed = await this._buildXML();
         if (!signed) return null;
         const [day, month, year] = issueTime(this._change)[0].split('-');
-        const text = `TBAI-${this.place?.taxid}-${day}${month}${year.slice(2)}-${signed.value.slice(0, 13)}-`;
+        const text = `TBAI-${this.place?.taxid ?? ''}-${day}${month}${year.slice(2)}-${signed.value.slice(0, 13)}-`;
         return text + ticketbaiCrc8(text);
     }
 

@@ -145,13 +145,18 @@ describe('without a certificate that signs', () => {
         ['the file has no key', 'certificate', '@ticketbai_certificate_invalid'],
         ['the key is of another kind', 'RSA', '@ticketbai_certificate_invalid'],
         ['the key is of another certificate', 'other', '@ticketbai_certificate_invalid'],
+        ['the page did not come over HTTPS', 'http', '@ticketbai_insecure_page'],
     ])('because %s, the ticket is sent, the user told once, and the document made later', async (_, kind, warning) => {
         const other = kind === 'other' ? (await testCertificate()).key : '';
         const key = kind === 'RSA' ? pem.key.replaceAll('PRIVATE', 'RSA PRIVATE') : other;
         if (kind) data.files.set(PEM, pem.certificate + key);
         else data.files.delete(PEM);
+        const { crypto } = globalThis;
+        const limited = { getRandomValues: (bytes: Uint8Array<ArrayBuffer>) => crypto.getRandomValues(bytes) };
+        if (kind === 'http') vi.stubGlobal('crypto', limited);
         const [first, second] = [order(1), order(2)];
         expect([await first.DoCommit(), await second.DoCommit()]).toEqual([true, true]);
+        vi.unstubAllGlobals();
         expect(data.warnings).toEqual([warning]);
         expect([first.change!.invoice, first.ticketbai, data.last]).toEqual(['T00000001', null, null]);
 
@@ -164,4 +169,31 @@ describe('without a certificate that signs', () => {
         expect(chained).toEqual([undefined, 'T00000001', 'T00000002']);
         expect(data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKETBAI')).toHaveLength(3);
     });
+});
+
+it('what an earlier run of the application left unsigned is signed before anything newer', async () => {
+    const record = {
+        table: 'TICKETCHANGE',
+        ticket: '5',
+        total: '3.30',
+        base: '3.00',
+        taxes: '0.30',
+        rate: '10',
+    } as const;
+    const times = { created: '2027-01-02 10:00:00', series: 'SABC123' };
+    data.Apply(
+        { ...record, ...times, objid: '1', reason: 'F', invoice: 'T00000007' },
+        // Before the venue asked for documents there were none.
+        { ...record, ...times, objid: '2', reason: 'F', invoice: 'T00000006', created: '2026-12-01 10:00:00' },
+        { table: 'TICKET', objid: '5', place: '1', status: 'PD', price: '3.30', changes: ['1', '2'] },
+        { table: 'PLACE', objid: '1', name: 'Bar', taxid: 'B12345678', fiscal: '1', tickets: ['5'] },
+    );
+    const ticket = order(1);
+    await ticket.DoCommit();
+    const sent = data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKETBAI');
+    expect(sent.map(({ entrynfo }) => valueOf(entrynfo.xml as string, 'NumFactura'))).toEqual([
+        'T00000007',
+        'T00000001',
+    ]);
+    expect(valueOf(documentOf(ticket), 'NumFacturaAnterior')).toBe('T00000007');
 });

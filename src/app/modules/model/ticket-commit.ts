@@ -34,7 +34,8 @@ export class TicketCommit {
                 return true;
             }
             await this._create(log);
-            await this.LogTicketChange();
+            // Whatever fails here, the order has to reach the kitchen.
+            await this.LogTicketChange().catch(error => console.error('[TICKET] Could not keep the change', error));
             log('Keep ticket changes');
             if (print) {
                 ticket.DoRefresh(ticket.table, true);
@@ -92,10 +93,8 @@ export class TicketCommit {
         const last = ticket.change;
         const reason = last ? last.Reason : 'F';
         const isNumbered = toRecord && reason !== null && (await this._number(reason));
-        await ticket.data
-            .LogTicketAction(ticket)
-            .catch(error => console.error('[TICKET] Could not log the action', error));
         if (isNumbered) await this._record(reason, last);
+        await ticket.data.LogTicketAction(ticket);
     }
 
     /** Draws the number that a change asks for; false when there is none to be had. */
