@@ -6,6 +6,7 @@ import type { LastInvoice, ModelSurroundings } from './surroundings';
 import type { TicketChange } from './ticket-change';
 
 const CERTIFICATE_LIMIT_MS = 4000;
+const MOST_FAILURES = 3;
 
 /**
  * Makes the signed documents of this device one after the other, for each names the one before it. What can't be signed
@@ -84,15 +85,11 @@ export class DocumentChain {
             this._tell(obstacle);
             return;
         }
+        let failures = 0;
         for (const late of waiting) {
-            if (await this._make(late)) {
-                await late.ticketbai!.DoCommit();
-                continue;
-            }
-            // It goes behind the others, which must not wait for one that can never be signed.
-            this._missing.delete(late);
-            this._missing.add(late);
-            break;
+            if (await this._make(late)) await late.ticketbai!.DoCommit();
+            // A certificate that signs nothing must not hold up the sale for each document that waits.
+            else if (++failures === MOST_FAILURES) break;
         }
         if (change) await this._make(change);
     }
