@@ -36,6 +36,14 @@ describe('rows', () => {
         product.ToUpdate = false;
         expect(product.name).toBe('Cerveza');
     });
+
+    it("bring new members also while the list's owner is being edited", () => {
+        data.Apply({ table: 'PRODUCT', objid: '7', name: 'Caña' });
+        const product = data.Get<Product>('PRODUCT', '7');
+        product.name = 'Zurito';
+        for (const id of ['20', '21']) data.Apply({ table: 'PRODUCT', objid: '7', categories: [id] });
+        expect(product.categories.map(({ objid }) => objid)).toEqual(['20', '21']);
+    });
 });
 
 describe('a new object', () => {

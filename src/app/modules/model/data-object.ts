@@ -297,6 +297,8 @@ export abstract class DataObject extends RelatedObject {
         this._inCommit = false;
         if (!this._CanUpdate) {
             this._refused = row;
+            // Lists only grow, and the next row may name none of these again.
+            this._TakeLists(row);
             this.TakeIdentity(row);
             return false;
         }
@@ -325,6 +327,10 @@ export abstract class DataObject extends RelatedObject {
             if (held ? held.objid === objid : !objid) continue;
             this.SetChild(name, objid ? this._Placeholder(table, objid) : null);
         }
+        this._TakeLists(row);
+    }
+
+    private _TakeLists(row: Row): void {
         for (const { name, wire, table, single } of this._schema.lists) {
             const objids = row[wire] as string[] | undefined;
             if (!objids) continue;
