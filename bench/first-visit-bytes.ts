@@ -8,10 +8,10 @@ import { startServer } from '../server/server';
 import { Bench, figure } from './measure';
 
 /** What a person of the staff waits for. */
-const ENTRY = '[data-id="index-page"]';
+const ENTRY = '[data-id="login-submit-button"]';
 
 /**
- * Everything that crosses the network, headers included, until the staff entry shows on a browser's first visit. The
+ * Everything that crosses the network, headers included, until the login form shows on a browser's first visit. The
  * floor is the same content at its smallest.
  */
 export const firstVisitBytes: Bench = async () => {

@@ -37,6 +37,8 @@ export class Login {
     private readonly _sync = inject(syncService);
     private readonly _store = inject(storeService);
     private readonly _http = inject(httpService);
+    /** The token whose session could not be loaded. */
+    private _failed: string | null = null;
 
     constructor(
         private readonly _data: dataService,
@@ -66,7 +68,10 @@ export class Login {
         const record = token ? await this._store.RecoverToken() : null;
         if (!record?.session) return false;
         const access = this._access;
-        if (!(await this._data.Start(record.session, access))) return false;
+        if (!(await this._data.Start(record.session, access))) {
+            this._failed = token!;
+            return false;
+        }
         const { orderid, placeid } = record;
         if (access === 'DEVRY') {
             if (!isServerId(orderid) || !isServerId(placeid)) return true;
@@ -85,7 +90,9 @@ export class Login {
         const login = await this._store.GetStoredLogin(deviceid);
         if (!login) return false;
         const { session, username } = login;
-        if (await this.DoToken(this._data._Token(session, deviceid))) return true;
+        const token = this._data._Token(session, deviceid);
+        // Without a network each try takes its time, and the address may have named the same session.
+        if (token !== this._failed && (await this.DoToken(token))) return true;
         const answer = await this._requests.AskOrTell(STORED, { device: deviceid, session, username });
         if (!answer) return false;
         const renewed = String(answer['session']);

@@ -59,6 +59,8 @@ export class UiUserEdit extends languageSupport implements OnInit {
     protected readonly busy = signal(false);
     /** The language that the form shows without anybody having chosen it. */
     private _given: string | null = null;
+    /** The address of the account, until the server has taken another. */
+    private _email: string | null = null;
 
     constructor() {
         super();
@@ -75,6 +77,7 @@ export class UiUserEdit extends languageSupport implements OnInit {
 
     LoadUserForm(): void {
         const { photo, firstname, lastname, phone: phonenumber, email } = this.user;
+        this._email = email;
         this._showLanguage();
         this.UserForm.patchValue({ photo: photo || NO_PHOTO, firstname, lastname, phonenumber, email });
         this._unchanged();
@@ -120,13 +123,13 @@ export class UiUserEdit extends languageSupport implements OnInit {
     // Changes
 
     checkAvailableUser({ value }: AbstractControl): Promise<ValidationErrors | null> {
-        return value === this.user.email ? Promise.resolve(null) : checkAvailable(this._data.Available(value));
+        return value === this._email ? Promise.resolve(null) : checkAvailable(this._data.Available(value));
     }
 
     async OnChangesAccept(): Promise<void> {
         if (this.busy()) return;
         const { photo, firstname, lastname, phonenumber, email } = this.UserForm.getRawValue();
-        const isNewMail = email !== this.user.email;
+        const isNewMail = email !== this._email;
         this.user.email = email;
         this.user.photo = photo === NO_PHOTO ? null : photo;
         this.user.firstname = firstname;
