@@ -2,17 +2,14 @@
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { BrowserContextOptions, Page, chromium, selectors } from 'playwright-core';
+import { Page, chromium, selectors } from 'playwright-core';
 import { chromiumPath } from '../e2e/support/chromium';
+import { DESKTOP, PHONE, TABLET } from '../e2e/support/devices';
 import { startServer } from '../server/server';
-import { SCREENS, Screen } from './screens';
+import { PASSWORD, SCREENS, Screen } from './screens';
 
 const FOLDER = 'pictures';
-const DEVICES: Record<string, BrowserContextOptions> = {
-    phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
-    tablet: { viewport: { width: 1180, height: 820 }, hasTouch: true },
-    desktop: { viewport: { width: 1440, height: 900 } },
-};
+const DEVICES = { phone: PHONE, tablet: TABLET, desktop: DESKTOP };
 const THEMES = ['dark', 'light'];
 
 async function photograph(page: Page, screen: Screen, device: string): Promise<void> {
@@ -34,7 +31,7 @@ selectors.setTestIdAttribute('data-id');
 await mkdir(FOLDER, { recursive: true });
 const dataDir = await mkdtemp(join(tmpdir(), 'zentabo-'));
 const place = { port: 0, host: '127.0.0.1', dataDir, appDir: resolve('dist/app'), publicUrl: null };
-const server = await startServer({ ...place, demoPassword: 'pictures-password' });
+const server = await startServer({ ...place, demoPassword: PASSWORD, demoVenue: true });
 const browser = await chromium.launch({ executablePath: chromiumPath() });
 try {
     for (const [device, options] of Object.entries(DEVICES)) {
