@@ -87,6 +87,9 @@ describe('stored records', () => {
         store.UpdateToken(record);
         expect(await store.RecoverToken()).toEqual(record);
         expect(device.address).toBe('_1a');
+        store.UpdateToken({ placeid: '8' });
+        store.UpdateToken({ session: 'T' });
+        expect(await store.RecoverToken()).toEqual({ session: 'T', placeid: '8', orderid: null });
         await store.ReleaseToken();
         expect(device.address).toBeNull();
         await store.SetToken('_1a');

@@ -26,6 +26,8 @@ export interface TokenRecord {
     orderid: string | null;
 }
 
+const NO_TOKEN: TokenRecord = { session: '', placeid: null, orderid: null };
+
 interface VersionRecord {
     version: string | number;
     restored: string | number | null;
@@ -122,8 +124,9 @@ export class storeService {
         await this._address(token);
     }
 
-    UpdateToken(record: TokenRecord): void {
-        if (this._token) void this._values._SetStorage(this._token, record);
+    /** Changes the named fields alone: a session that starts and a venue that opens write at the same time. */
+    UpdateToken(change: Partial<TokenRecord>): void {
+        if (this._token) void this._values._MergeStorage(this._token, { ...NO_TOKEN, ...change }, change);
     }
 
     async RecoverToken(): Promise<TokenRecord | null> {

@@ -252,10 +252,7 @@ export class syncService implements OnDestroy {
     async SetPlace(place: SessionPlace | null): Promise<void> {
         await this._loop._pauseRefresh();
         this.Pending.DoNotify = place !== null;
-        if (place !== this.Session.place) {
-            const token = await this._store.RecoverToken();
-            if (token) this._store.UpdateToken({ ...token, placeid: place?.objref ?? null });
-        }
+        if (place !== this.Session.place) this._store.UpdateToken({ placeid: place?.objref ?? null });
         this.Session.place = place;
         this.Session.qrcode = null;
         if (place && !place.objid) this.Pending.Stage = 9;
@@ -273,15 +270,13 @@ export class syncService implements OnDestroy {
     }
 
     async SetTicket(ticket: { readonly objref: string } | null): Promise<void> {
-        const token = await this._store.RecoverToken();
-        if (token) this._store.UpdateToken({ ...token, orderid: ticket?.objref ?? null });
+        this._store.UpdateToken({ orderid: ticket?.objref ?? null });
     }
 
     async SetToken(session: string, token: string): Promise<void> {
         this.Session.token = token;
         void this._store.SetToken(token);
-        const record = (await this._store.RecoverToken()) ?? { placeid: null, orderid: null };
-        this._store.UpdateToken({ ...record, session });
+        this._store.UpdateToken({ session });
     }
 
     /** True when the version or the restore stamp is new, and the rows kept on the device have been checked. */

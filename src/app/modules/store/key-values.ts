@@ -39,6 +39,14 @@ export class KeyValues {
         return this.Lock.Hold(key, () => this.Write(key, [[key, text]], 'strict'));
     }
 
+    /** Changes fields of a stored record, with no other write in between; stores `whole` where there is none. */
+    _MergeStorage(key: string, whole: object, change: object): Promise<boolean> {
+        return this.Lock.Hold(key, async () => {
+            const record = await this._read<object>(key);
+            return this.Write(key, [[key, JSON.stringify(record ? { ...record, ...change } : whole)]], 'strict');
+        });
+    }
+
     _DelStorage(key: string): Promise<void> {
         console.log(`[STORAGE] removing key '${key}'`);
         // All under one hold: a write that waits behind the removal must not be taken for a leftover.
