@@ -5,9 +5,12 @@ import { firstLoad, restartLoad } from './first-load';
 import { firstVisitBytes } from './first-visit-bytes';
 import type { Bench } from './measure';
 import { ticketRefresh } from './ticket-refresh';
+import { loginToVenue, restartToVenue } from './venue-shell';
 
 const BENCHES: Record<string, Bench> = {
     'first-visit-bytes': firstVisitBytes,
+    'login-to-venue': loginToVenue,
+    'restart-to-venue': restartToVenue,
     'first-answer': firstAnswer,
     'first-load': firstLoad,
     'restart-load': restartLoad,
