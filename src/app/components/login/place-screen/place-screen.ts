@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { ChangeDetectionStrategy, Component, OnDestroy, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal, viewChild } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
@@ -44,7 +44,8 @@ const OLD_PRINTER: Printer = { device: '__old_BAR', type: 'BAR' };
 })
 export class PlaceScreen extends languageSupport implements OnDestroy {
     private readonly _sync = inject(syncService);
-    private readonly _print = inject(printService);
+    /** The printing gets ready when it is created: the venue comes first. */
+    private readonly _injector = inject(Injector);
     private readonly _toast = inject(toastService);
     private readonly _data = inject(dataService);
     protected readonly view = inject(viewService);
@@ -256,7 +257,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         const service = this.place?.printsvc;
         const isMain = (printer: Printer & { readonly IsValid: boolean }) => printer.IsValid && printer.type === 'BAR';
         const device = service?.IsOldVersion ? OLD_PRINTER : service?.printers.find(isMain);
-        if (device) void this._print.OpenDrawer('place-menu', this.place!, device);
+        if (device) void this._injector.get(printService).OpenDrawer('place-menu', this.place!, device);
         else this._toast.ShowAlert('danger', this.tr('@no_printer_error'));
     }
 
