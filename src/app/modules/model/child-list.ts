@@ -14,6 +14,12 @@ export class ChildList {
         return this._byKey.size;
     }
 
+    /** Whether a member passes the test, without putting the members in order. */
+    Some(test: (child: DataObject) => boolean): boolean {
+        for (const child of this._byKey.values()) if (test(child)) return true;
+        return false;
+    }
+
     Has(child: DataObject): boolean {
         return this._keyOf(child) !== null;
     }

@@ -132,6 +132,7 @@ export abstract class DataObject extends RelatedObject {
     /** A row that came while local changes were pending; applied when they are dropped. */
     private _refused: Row | null = null;
     private _copyof: DataObject | null = null;
+    private _streams: Record<string, Subject<unknown>> | null = null;
     private _refresh: Subject<void> | null = null;
     private _tick_subscription: Subscription | null = null;
 
@@ -509,7 +510,12 @@ export abstract class DataObject extends RelatedObject {
         }
     }
 
-    // Refreshes
+    // Events
+
+    /** An event stream of the object, made when somebody first asks for it: most objects are never followed. */
+    protected _Stream<T>(name: string): Subject<T> {
+        return ((this._streams ??= {})[name] ??= new Subject<unknown>()) as Subject<T>;
+    }
 
     /** Fires when the object, or something it shows, changed: at most once a clock tick. */
     get OnRefresh(): Observable<void> {

@@ -1,4 +1,4 @@
-import { Subject } from 'rxjs';
+import type { Subject } from 'rxjs';
 import { DataObject, describe } from './data-object';
 import type { PlaceArea } from './place-area';
 import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
@@ -50,16 +50,28 @@ function readCustom(text: unknown): Record<string, unknown> | null {
 
 /** Something drawn on the floor plan: a corner, a table, the bar, a door. */
 export class DrawItem extends DrawData {
-    readonly OnClick = new Subject<void>();
-    readonly OnDrag = new Subject<void>();
-    readonly OnDrop = new Subject<void>();
-    readonly OnMove = new Subject<void>();
     /** The editors outline what they edit; never sent. */
     render = false;
     private _custom: Record<string, unknown> | null | undefined;
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('DRAWITEM', objid, data, options);
+    }
+
+    get OnClick(): Subject<void> {
+        return this._Stream('OnClick');
+    }
+
+    get OnDrag(): Subject<void> {
+        return this._Stream('OnDrag');
+    }
+
+    get OnDrop(): Subject<void> {
+        return this._Stream('OnDrop');
+    }
+
+    get OnMove(): Subject<void> {
+        return this._Stream('OnMove');
     }
 
     get custom(): Record<string, unknown> | null {

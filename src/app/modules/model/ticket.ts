@@ -1,7 +1,7 @@
 import type { TableName } from '@wire/tables';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { RECENT_MS } from '@wire/time';
-import { Subject } from 'rxjs';
+import type { Subject } from 'rxjs';
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
 import { PriceParts, priceParts, toCents } from './price-parts';
@@ -55,21 +55,14 @@ const valued = (value: number) => ({ ...priceParts(value), Val: value });
 
 /** An order and its bill, at a table or at the bar. */
 export class Ticket extends TicketRecords {
-    readonly OnPrint = new Subject<{ isauto: boolean; drawer?: boolean }>();
-    readonly OnDrawer = new Subject<{ isauto: boolean }>();
-    readonly OnModify = new Subject<CartChange>();
-    readonly OnCancel = new Subject<void>();
-    readonly OnCommit = new Subject<void>();
-    readonly OnPayment = new Subject<void>();
-
     /** An editor has the ticket open: only then are offers and supplements chosen anew. */
     isopen = false;
     /** A payment that waits until the invoice which the ticket needs has been made. */
     pendpay: PaymentCode | null = null;
     /** A print of the receipt is under way, wherever it was asked for. */
     printing = false;
-    readonly TicketControl = new TicketControl(this);
-    private readonly _update = new TicketUpdate(this);
+    private _control: TicketControl | null = null;
+    private _update: TicketUpdate | null = null;
     private readonly _commit = new TicketCommit(this);
     private _print_requested = false;
     private _dopen_requested = false;
@@ -77,6 +70,36 @@ export class Ticket extends TicketRecords {
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKET', objid, data, options);
+    }
+
+    // Events
+
+    get OnPrint(): Subject<{ isauto: boolean; drawer?: boolean }> {
+        return this._Stream('OnPrint');
+    }
+
+    get OnDrawer(): Subject<{ isauto: boolean }> {
+        return this._Stream('OnDrawer');
+    }
+
+    get OnModify(): Subject<CartChange> {
+        return this._Stream('OnModify');
+    }
+
+    get OnCancel(): Subject<void> {
+        return this._Stream('OnCancel');
+    }
+
+    get OnCommit(): Subject<void> {
+        return this._Stream('OnCommit');
+    }
+
+    get OnPayment(): Subject<void> {
+        return this._Stream('OnPayment');
+    }
+
+    get TicketControl(): TicketControl {
+        return (this._control ??= new TicketControl(this));
     }
 
     // Items
@@ -491,7 +514,7 @@ export class Ticket extends TicketRecords {
     /** Somebody works on the ticket here. What the server sends has its sums already. */
     private get _IsWorked(): boolean {
         if (this.isopen || this.IsChanged) return true;
-        return CHARGED.some(list => this.GetChildren(list).some(child => child.IsChanged));
+        return CHARGED.some(name => this._lists[name]?.Some(child => child.IsChanged));
     }
 
     protected override get _IsFollowed(): boolean {
@@ -499,18 +522,18 @@ export class Ticket extends TicketRecords {
     }
 
     override DoRefresh(table: TableName, now = false): void {
-        this.TicketControl.Invalidate();
+        this._control?.Invalidate();
         super.DoRefresh(table, now);
     }
 
     /** Works out offers, supplements and sums, where that is done here. */
     Recalculate(): void {
-        if (this._IsWorked && this.IsComplete) this._update.OnUpdate();
+        if (this._IsWorked && this.IsComplete) (this._update ??= new TicketUpdate(this)).OnUpdate();
     }
 
     protected override _EmitRefresh(): void {
         this.Recalculate();
-        this.TicketControl.OnUpdate();
+        this._control?.OnUpdate();
         super._EmitRefresh();
     }
 }
