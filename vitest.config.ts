@@ -10,5 +10,6 @@ export default defineConfig({
         globalSetup: ['tools/vitest-programs.ts'],
         setupFiles: ['tools/vitest-setup.ts'],
         testTimeout: 20_000,
+        hookTimeout: 60_000,
     },
 });

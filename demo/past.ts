@@ -87,6 +87,6 @@ function onAccount(at: number, leaves: number, now: number): Ending {
 
 /** Somebody who scanned the code of a table. All guests share one series. */
 export function writeGuest(rows: DemoRows, table: Table, at: number, status = 'DE'): Device {
-    const session = rows.add('SESSION', at, { status, deviceid: `guest-${table.number}-${at}`, qrcode: table.id });
+    const session = rows.add('SESSION', at, { status, qrcode: table.id });
     return { ...ALONE, session };
 }

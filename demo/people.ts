@@ -53,7 +53,7 @@ export function seriesOf(device: string, place: number): string {
 
 /** A session of long ago with which somebody worked. It is closed: nobody can take it up. */
 export function writeDevice(rows: DemoRows, at: number, user: number, place: number, name: string): Device {
-    const session = rows.add('SESSION', at, { status: 'DE', deviceid: name, user });
+    const session = rows.add('SESSION', at, { status: 'DE', user });
     return { session, series: seriesOf(name, place) };
 }
 

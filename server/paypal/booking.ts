@@ -11,9 +11,17 @@ const INVOICE_CENTS = 300_000;
 
 export const centsOf = (ticket: Row): number => Math.round(Number(ticket.price ?? 0) * 100);
 
-export function isPayable(ticket: Row | null): ticket is Row {
+export function isPayable(store: Store, ticket: Row | null): ticket is Row {
     if (!ticket || SETTLED.includes(ticket.status as string) || ticket.account) return false;
-    return centsOf(ticket) > 0 && centsOf(ticket) < INVOICE_CENTS;
+    return centsOf(ticket) > 0 && centsOf(ticket) < INVOICE_CENTS && !lacksPrice(store, ticket);
+}
+
+/** Staff have yet to say what a product of the day costs that a guest has ordered. */
+function lacksPrice(store: Store, ticket: Row): boolean {
+    return store.find('TICKETPRODUCT', { ticket: ticket.objid, status: 'AC' }).some(line => {
+        const flags = store.get('PRODUCT', line.product as string)?.flags as string | null | undefined;
+        return flags?.[3] === '1' && !line.market && line.fixed !== '1';
+    });
 }
 
 const option = (store: Store, place: string, opkey: string): string | null => {
@@ -33,7 +41,9 @@ export function takesPayPal(store: Store, place: string, cents: number): boolean
  */
 export function book({ store, books }: Services, checkout: Checkout): Checkout {
     const found = checkout.tickets.map(({ id }) => store.get('TICKET', id));
-    const isSame = found.every((ticket, at) => isPayable(ticket) && centsOf(ticket) === checkout.tickets[at].cents);
+    const isSame = found.every(
+        (ticket, at) => isPayable(store, ticket) && centsOf(ticket) === checkout.tickets[at].cents,
+    );
     if (!isSame) return { ...checkout, state: 'failed' };
     const transaction = `SANDBOX${randomInt(1e11, 1e12)}`;
     const changed = found.flatMap(ticket => settle(store, ticket!, checkout, transaction));

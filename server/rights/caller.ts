@@ -28,9 +28,11 @@ export class Caller {
         const venue = this._store.get('PLACE', place);
         if (!venue) return 'stranger';
         if (venue.user === this.user) return 'owner';
-        const works = this._store.find('STAFF', { place, user: this.user, status: ['PA', 'AC'] }).length > 0;
+        const member = this._store.find('STAFF', { place, user: this.user });
+        const works = member.some(({ status }) => status === 'PA' || status === 'AC');
         if (works && this._store.get('USER', this.user)?.status === 'AC') return 'waiter';
-        return this.access === 'DEVRY' ? 'customer' : 'stranger';
+        // Tickets that somebody wrote as a waiter would count as the customer's own.
+        return this.access === 'DEVRY' && member.length === 0 ? 'customer' : 'stranger';
     }
 }
 

@@ -54,6 +54,8 @@ export function marksReader(caller: Caller, place: string): Reader | null {
 
 /** A row that the caller has made. Its device waits for it, also when it belongs to nothing that is followed yet. */
 export function ownRow(caller: Caller, table: TableName, objid: string, store: Store): Row | null {
+    const venue = store.venueOf(table, objid);
+    if (venue && caller.roleAt(venue) === 'stranger') return null;
     const maker = store.makerOf(table, objid);
     const isOwn =
         maker === caller.session || (caller.user !== null && store.get('SESSION', maker)?.user === caller.user);
@@ -66,6 +68,10 @@ export function masked(reader: Reader, row: Row): Row {
     switch (row.table) {
         case 'QRCODE':
             return { ...row, authorization: null };
+        case 'SESSION':
+        case 'TICKET':
+            // Whoever knows the id of a table finds the picture of its code.
+            return row.qrcode === reader.qrcode ? row : { ...row, qrcode: null };
         case 'EXTRA': {
             const { tables: _tables, ...rest } = row;
             return rest as Row;
@@ -80,4 +86,4 @@ export function masked(reader: Reader, row: Row): Row {
     }
 }
 
-export const MASKED: ReadonlySet<TableName> = new Set(['QRCODE', 'EXTRA', 'PLACEOPT']);
+export const MASKED: ReadonlySet<TableName> = new Set(['QRCODE', 'SESSION', 'TICKET', 'EXTRA', 'PLACEOPT']);

@@ -1,7 +1,7 @@
 import { TABLES, type TableName } from '@wire/tables';
 import type { Store } from '../store/store';
 import { isStaff, type Caller } from './caller';
-import { isMadeBy, type Proposal } from './writing';
+import { isMadeBy, ownsAddress, type Proposal } from './writing';
 
 /**
  * Whether a row may name what it names. Naming a row makes it visible to whoever reads the new one, so references stay
@@ -16,13 +16,14 @@ export function isSound({ table, before, values, venue }: Proposal, caller: Call
             case 'USER':
                 return id === caller.user || isInvited(table, id, values.email, caller, store);
             case 'ADDRESS':
-                return caller.user !== null && isMadeBy(caller.user, 'ADDRESS', id, store);
+                return caller.user !== null && ownsAddress(caller.user, id, store);
             case 'INVOICEBUSINESS':
                 // Guests get the clients that their invoices name, so they may name only those that they have written.
                 if (store.venueOf(to, id) !== venue) return false;
                 return isStaff(caller.roleAt(venue!)) || store.makerOf(to, id) === caller.session;
             case 'SESSION':
-                return true;
+                // A guest's session names its table, and whoever knows that finds the picture of its code.
+                return [null, venue].includes(store.venueOf(to, id));
             case 'PLACE':
                 return id === venue || table === 'PLACE';
             default:

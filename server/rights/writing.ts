@@ -62,7 +62,7 @@ export function isMadeBy(user: string, table: TableName, objid: string, store: S
     return store.get('SESSION', store.makerOf(table, objid))?.user === user;
 }
 
-function ownsAddress(user: string, address: string, store: Store): boolean {
+export function ownsAddress(user: string, address: string, store: Store): boolean {
     return (
         isMadeBy(user, 'ADDRESS', address, store) ||
         store.find('PLACE', { user, address }).length > 0 ||
@@ -81,7 +81,8 @@ function waiterMay(caller: Caller, { table, before, values }: Proposal): Fields 
         case 'PRODUCTOPT':
             return before && availability(before, values);
         case 'PLACEOPT':
-            return ['barIsOpen', 'kitIsOpen'].includes((before?.opkey ?? values.opkey) as string) ? values : null;
+            if (!['barIsOpen', 'kitIsOpen'].includes((before?.opkey ?? values.opkey) as string)) return null;
+            return before ? { value: values.value } : values;
         case 'STAFF':
             return before?.user === caller.user ? { photo: values.photo } : null;
         default:

@@ -61,7 +61,7 @@ export function written(letter: Letter, number: number): string {
 export function noteNumber(store: Store, venue: number, row: Row): void {
     const series = row.series as string;
     const number = (row.table === 'TICKET' ? row.invceno : row.invoice) as string | null;
-    const [, letter, digits] = /^([TRAF])(\d{1,15})$/.exec(number ?? '') ?? [];
+    const [, letter, digits] = /^([TRAF])(\d{1,8})$/.exec(number ?? '') ?? [];
     if (!letter) return;
     const sql = `INSERT INTO number VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`;
     store.sql(sql).run(venue, series, letter, Number(digits));

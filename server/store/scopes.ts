@@ -73,6 +73,9 @@ export const VISITED = `SELECT objid FROM TICKET WHERE qrcode = @qrcode AND crea
     UNION SELECT objid FROM TICKET WHERE session = @session AND ${HERE}
     UNION SELECT objid FROM TICKET WHERE session IN (SELECT objid FROM SESSION WHERE user = @user) AND ${HERE}`;
 const VISITED_IDS = `SELECT value FROM json_each(@visited)`;
+/** Those that the visitor has ordered or pays. Others at the table, now or earlier, keep their names to themselves. */
+const OWN = `SELECT objid FROM TICKET WHERE objid IN (${VISITED_IDS}) AND (session = @session OR paidby = @session
+    OR session IN (SELECT objid FROM SESSION WHERE user = @user))`;
 
 /** Shown to everybody who orders. */
 const PUBLIC: readonly TableName[] = [
@@ -94,11 +97,11 @@ export const VISITOR_SCOPE: Scope = {
     ASKWAITER: `qrcode = @qrcode AND ${CHANGED} AND updated >= @evening`,
     TICKET: `objid IN (${VISITED_IDS}) AND ${CHANGED}`,
     ...Object.fromEntries(TICKET_FAMILY.map(table => [table, `root IN (${VISITED_IDS}) AND ${CHANGED}`])),
-    PAYMENT: `ticket IN (${VISITED_IDS}) AND ${CHANGED}`,
-    INVOICEBUSINESS: `venue = @place AND objid IN (
-        SELECT client FROM TICKETINVOICE WHERE root IN (${VISITED_IDS}) AND (${CHANGED} OR INVOICEBUSINESS.stamp > @since)
-        UNION SELECT client FROM TICKETCHANGE WHERE root IN (${VISITED_IDS}) AND (${CHANGED} OR INVOICEBUSINESS.stamp > @since)
-    )`,
+    PAYMENT: `ticket IN (${OWN}) AND ${CHANGED}`,
+    INVOICEBUSINESS: `venue = @place AND (maker = @session AND ${CHANGED} OR objid IN (
+        SELECT client FROM TICKETINVOICE WHERE root IN (${OWN}) AND (${CHANGED} OR INVOICEBUSINESS.stamp > @since)
+        UNION SELECT client FROM TICKETCHANGE WHERE root IN (${OWN}) AND (${CHANGED} OR INVOICEBUSINESS.stamp > @since)
+    ))`,
     SESSION: `objid IN (SELECT session FROM TICKET WHERE objid IN (${VISITED_IDS}) AND ${CHANGED}
         UNION SELECT paidby FROM TICKET WHERE objid IN (${VISITED_IDS}) AND ${CHANGED}
         UNION SELECT session FROM ASKWAITER WHERE qrcode = @qrcode AND ${CHANGED} AND updated >= @evening)`,

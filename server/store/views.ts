@@ -38,7 +38,7 @@ export class Views {
         const where = reader.scope[table];
         if (!where) return null;
         // Any stamp but 0: the bounds of a first load do not count here.
-        const bound = { ...this._parameters(reader, 1), evening: '', objid: Number(objid) };
+        const bound = { ...this._parameters(reader, 1), objid: Number(objid) };
         const sql = `SELECT json FROM "${table}" WHERE objid = @objid AND ${where}`;
         const json = this._store.sql(sql).pluck().get(bound) as string | undefined;
         return json ? (JSON.parse(json) as Row) : null;

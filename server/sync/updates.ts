@@ -66,7 +66,7 @@ export class Updates {
             const rows = this.views.read(reader, table, since);
             for (const json of rows) texts.push(MASKED.has(table) ? mask(reader, json) : json);
         }
-        return { texts, sessions: this.views.read(reader, 'SESSION', since) };
+        return { texts, sessions: this.views.read(reader, 'SESSION', since).map(json => mask(reader, json)) };
     }
 }
 

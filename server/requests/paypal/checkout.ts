@@ -19,7 +19,7 @@ export const checkout: Handler<SessionCall> = ({ query, store, site, caller }) =
     if (found.some(ticket => ticket?.qrcode !== caller.qrcode)) throw new Refusal(ErrorCode.NotAuthorized);
     const place = store.get('QRCODE', caller.qrcode)!.place as string;
     const tickets = (found as Row[]).map(ticket => ({ id: ticket.objid, cents: centsOf(ticket) }));
-    if (!found.every(isPayable) || !takesPayPal(store, place, sum({ tickets })))
+    if (!found.every(ticket => isPayable(store, ticket)) || !takesPayPal(store, place, sum({ tickets })))
         throw new Refusal(ErrorCode.Unapplicable);
     const { token, action, validQR, table, lang } = query;
     const back = { lang, action, token, validQR, table };

@@ -1,0 +1,246 @@
+import type { ChangeRecord, UpdateRow } from '@wire/records';
+import { TABLE_NAMES } from '@wire/tables';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { openDemo, type DemoBar } from './testing/demo';
+import { mailTo } from './testing/mails';
+import { Follower, insert, update } from './testing/venue';
+
+const CALLERS = ['owner', 'waiter', 'former', 'rival', 'guest', 'neighbour', 'customer', 'stranger'] as const;
+type Who = (typeof CALLERS)[number];
+
+let bar: DemoBar;
+let callers: Record<Who, Follower>;
+let link: UpdateRow;
+
+async function register(name: string, access = 'LOGIN'): Promise<Follower> {
+    const device = bar.server.device(`BROWSER-${name}`);
+    const username = `${name}@zentabo.example`;
+    device.session = (await device.ask('login/register.php', {}, { username, password: 'abc' })).session;
+    await fetch((await mailTo(bar.server.dataDir, username)).link, { redirect: 'manual' });
+    const follower = await new Follower(device, {}, access).connect();
+    await follower.sync();
+    return follower;
+}
+
+/** Somebody who owns another venue. */
+async function openRival(): Promise<Follower> {
+    const rival = await register('rival');
+    const venue = insert('PLACE', { name: 'Rival', status: 'AC' });
+    await rival.sync(venue);
+    rival.target = { place: rival.idOf(venue) };
+    await rival.sync();
+    return rival;
+}
+
+/** Somebody who has worked here, and now says to be a customer in order to see the tickets of that time. */
+async function dismiss(): Promise<Follower> {
+    const { owner, place } = bar;
+    const former = await register('former');
+    const email = 'former@zentabo.example';
+    const known = insert('USER', { email });
+    const member = insert('STAFF', { place, email, status: 'AC' }, { user: known.relation });
+    await owner.sync(known, member);
+    former.target = { place };
+    await former.sync(insert('TICKET', { place, status: 'AC', series: 'S1', price: '5.00' }));
+    expect(former.last).toMatchObject({ errorcode: 0 });
+    await owner.sync(update('STAFF', owner.idOf(member), { status: 'DE' }));
+    former.target = {};
+    await former.device.ask('model/synchronize.php', { access: 'DEVRY', timestamp: 0 }, []);
+    return former;
+}
+
+beforeAll(async () => {
+    bar = await openDemo();
+    const { owner, waiter, place } = bar;
+    const b64 = Buffer.from('-----BEGIN PRIVATE KEY-----\nabc').toString('base64');
+    const certificate = insert('PLACELINK', { place, link: 'pemcert', url: null, b64 });
+    await owner.sync(certificate);
+    link = owner.rows.get(`PLACELINK${owner.idOf(certificate)}`)!;
+    callers = {
+        ...{ owner, waiter, former: await dismiss(), rival: await openRival() },
+        ...{ guest: await bar.guestAt(4), neighbour: await bar.guestAt(3) },
+        ...{ customer: await register('customer', 'DEVRY'), stranger: await register('stranger') },
+    };
+}, 60_000);
+afterAll(() => bar.server.close());
+
+const here = (): Record<string, string> => ({ place: bar.place });
+const span = { dateini: 0, dateend: 1e10, ini: '2000-01-01 00:00:00', end: '2999-01-01 00:00:00' };
+const first = (table: UpdateRow['table']): string => bar.owner.all(table).find(row => row.place === bar.place)!.objid;
+
+const ticketAt = (number: number): UpdateRow =>
+    bar.owner.all('TICKET').find(({ qrcode, status }) => qrcode === bar.table(number).objid && status !== 'PD')!;
+
+/** The error code that each caller gets, in the order of `CALLERS`. */
+const requests: [string, number[], () => Record<string, string | number>, (() => unknown)?][] = [
+    ['model/synchronize.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ timestamp: 0, ...here() }), () => []],
+    ['model/synchronize.php', [2, 2, 2, 2, 0, 2, 2, 2], () => ({ timestamp: 0, table: bar.table(4).objid }), () => []],
+    ['device/getticket.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ serial: '1', ...here() })],
+    ['device/prvticket.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ serial: '1', ...here() })],
+    ['place/ticketlst.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
+    ['place/ticketnfo.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({}), () => [first('TICKET')]],
+    ['place/productlst.php', [0, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
+    ['place/productnfo.php', [0, 2, 2, 2, 2, 2, 2, 2], () => ({}), () => [first('PRODUCT')]],
+    ['place/ticketlog.php', [0, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
+    ['place/qrcodes.php', [0, 2, 2, 2, 2, 2, 2, 2], here],
+    ['catalog/import.php', [5, 2, 2, 2, 2, 2, 2, 2], here, () => ({})],
+    ['printer/client/check.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ rasppi: first('RASPPI') })],
+    ['printer/service/doprint.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ ...here(), printer: 'barra' }), () => 'drawer'],
+    ['taxes/audit-sii.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ audit: first('AUDIT') })],
+    ['taxes/audit-bai.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ audit: first('AUDIT') })],
+    ['taxes/readcert.php', [12, 3, 3, 3, 2, 2, 3, 3], () => ({ pemfile: String(link.url).split('/').pop()! })],
+    ['common/download.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ url: String(link.url) })],
+    ['paypal/checkout.php', [2, 2, 2, 2, 0, 2, 2, 2], () => ({ action: 'TICKET', tickets: ticketAt(4).objid })],
+];
+
+it.each(requests)('%s answers %j', async (path, codes, query, body) => {
+    const found = CALLERS.map(async who => (await callers[who].device.ask(path, query(), body?.())).errorcode);
+    expect(await Promise.all(found)).toEqual(codes);
+});
+
+it('shows no row to those who have nothing to do with the venue, and to its visitors no secret', async () => {
+    const { owner, table, place } = bar;
+    const closed = ['ACCOUNTINVOICE', 'AUDIT', 'AUDITINFO', 'CASHCHANGE', 'PAYACCOUNT', 'PAYPAL', 'STAFF', 'USER'];
+    for (const who of ['former', 'rival', 'stranger', 'guest', 'neighbour', 'customer'] as const) {
+        const { device } = callers[who];
+        const rows: UpdateRow[] =
+            (await device.ask('model/synchronize.php', { timestamp: 0, ...here() }, [])).updates ?? [];
+        for (const name of TABLE_NAMES) {
+            const known = owner
+                .all(name)
+                .filter(row => (row.table === 'PLACE' ? row.objid : (row.place ?? place)) === place);
+            for (const { objid } of known.slice(-8)) {
+                const { info } = await device.ask('model/objidrequest.php', { table: name, objid });
+                const isOwn = info?.id === device.session || info?.email === `${who}@zentabo.example`;
+                if (info && !isOwn) rows.push(info);
+            }
+        }
+        const isVisitor = ['guest', 'neighbour', 'customer'].includes(who);
+        if (!isVisitor) expect(rows, who).toEqual([]);
+        else expect(rows.length).toBeGreaterThan(100);
+        expect(rows.filter(row => closed.includes(row.table))).toEqual([]);
+        const text = JSON.stringify(rows);
+        const seated = { guest: table(4).objid, neighbour: table(3).objid }[who as 'guest'];
+        for (const { objid, authorization } of owner.all('QRCODE')) {
+            expect(text).not.toContain(authorization);
+            // The picture of a code is found by this.
+            if (objid !== seated) expect(text).not.toContain(objid);
+        }
+        expect(text).not.toContain('.pem');
+        for (const other of CALLERS) if (other !== who) expect(text).not.toContain(callers[other].device.session);
+    }
+});
+
+it('names no session of a guest at another venue, for that would tell its table', async () => {
+    const { rival, guest } = callers;
+    const session = guest.all('SESSION').find(({ id }) => id)!.objid;
+    const look = insert('CASHCHANGE', { place: rival.target.place, session, amount: 1 });
+    await rival.sync(look);
+    expect(rival.last.refused).toEqual([look.relation]);
+});
+
+it('lets a waiter open the bar, but not turn that switch into another', async () => {
+    const { objid } = bar.owner.all('PLACEOPT').find(row => row.place === bar.place && row.opkey === 'barIsOpen')!;
+    await bar.waiter.sync(update('PLACEOPT', objid, { opkey: 'optionTaxRate', value: '0' }));
+    expect(bar.waiter.rows.get(`PLACEOPT${objid}`)).toMatchObject({ opkey: 'barIsOpen', value: '0' });
+});
+
+describe('a guest', () => {
+    const order = async (who: Follower, values = {}, status = 'AC') => {
+        const ticket = insert('TICKET', { place: bar.place, status });
+        const line = insert(
+            'TICKETPRODUCT',
+            { product: beer.objid, status: 'AC', ...values },
+            { ticket: ticket.relation },
+        );
+        await who.sync(ticket, line);
+        return who.idOf(ticket);
+    };
+    let beer: UpdateRow;
+    let friend: Follower;
+    beforeAll(async () => {
+        beer = bar.owner
+            .all('PRODUCT')
+            .find(({ place, price, flags }) => place === bar.place && price && flags === '00000')!;
+        friend = await bar.guestAt(4);
+    });
+
+    it('orders nothing that lowers the price of the rest', async () => {
+        const { guest } = callers;
+        const product = (values: object) =>
+            insert('PRODUCT', { place: bar.place, type: 'KIT', price: '10.00', ...values });
+        const [ham, typed] = [product({ status: 'AC', flags: '00001' }), product({ status: 'OT', price: '0.10' })];
+        await bar.owner.sync(ham, typed);
+        for (const [bad, weight] of [
+            [ham, '-900'],
+            [ham, null],
+            [typed, null],
+        ] as const) {
+            const ticket = { table: 'TICKET', objid: await order(guest, {}, 'PR') } as const;
+            const line = insert('TICKETPRODUCT', { product: bar.owner.idOf(bad), weight, status: 'AC' }, { ticket });
+            await guest.sync(line);
+            expect(guest.last.refused).toEqual([line.relation]);
+            expect(guest.rows.get(`TICKET${ticket.objid}`)!.price).toBe(beer.price);
+        }
+    });
+
+    it('pays nothing online while staff have yet to name a price', async () => {
+        const { guest } = callers;
+        const product = (wanted: (row: UpdateRow) => boolean) => bar.owner.all('PRODUCT').find(wanted)!.objid;
+        const dish = product(
+            ({ place, price, flags }) => place === bar.place && Number(price) > 10 && flags === '00000',
+        );
+        const fish = product(({ flags }) => flags === '00010');
+        const ticket = { table: 'TICKET', objid: await order(guest, { product: dish }, 'PR') } as const;
+        const pay = () => guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets: ticket.objid });
+        expect((await pay()).errorcode).toBe(0);
+        await guest.sync(insert('TICKETPRODUCT', { product: fish, market: '0.01', status: 'AC' }, { ticket }));
+        expect((await pay()).errorcode).toBe(11);
+    });
+
+    it('keeps the order at the table to which staff have moved it', async () => {
+        const { guest } = callers;
+        const objid = await order(guest);
+        await bar.waiter.sync(update('TICKET', objid, { qrcode: bar.table(5).objid }));
+        await guest.sync(update('TICKET', objid, { status: 'PP', qrcode: null }));
+        await bar.waiter.catchUp();
+        expect(bar.waiter.rows.get(`TICKET${objid}`)).toMatchObject({ status: 'PP', qrcode: bar.table(5).objid });
+    });
+
+    it('neither ends the order of a friend, nor touches that of another table', async () => {
+        const { guest, neighbour } = callers;
+        const [composed, open, other] = [await order(guest, {}, 'PR'), await order(guest), await order(neighbour)];
+        const invoice = insert('TICKETINVOICE', { ticket: open, status: 'AC' });
+        await guest.sync(invoice);
+        await friend.catchUp();
+        const change = (record: ChangeRecord) => friend.sync(record);
+        await change(update('TICKET', composed, { status: 'DE' }));
+        await change(update('TICKETINVOICE', guest.idOf(invoice), { ticket: other, status: 'AC' }));
+        const call = insert('ASKWAITER', { status: 'AC', reason: 'PAYCASH', ticket: other });
+        await change(call);
+        expect(friend.last.refused).toEqual([call.relation]);
+        await bar.owner.catchUp();
+        expect(bar.owner.rows.get(`TICKET${composed}`)!.status).toBe('PR');
+        expect(bar.owner.rows.get(`TICKETINVOICE${guest.idOf(invoice)}`)!.ticket).toBe(open);
+    });
+
+    it('sees for whom others at the table had invoices made as little as they see the own', async () => {
+        const { guest } = callers;
+        const ticket = await order(guest);
+        const client = insert('INVOICEBUSINESS', { place: bar.place, name: 'Ana', taxid: '1Z', status: 'AC' });
+        await guest.sync(client, insert('TICKETINVOICE', { ticket, status: 'AC' }, { client: client.relation }));
+        const next = await bar.guestAt(4);
+        expect(next.all('TICKET').map(({ objid }) => objid)).toContain(ticket);
+        expect(next.all('INVOICEBUSINESS')).toEqual([]);
+        const again = new Follower(guest.device, guest.target, 'GUEST');
+        await again.sync();
+        expect(again.all('INVOICEBUSINESS')).toMatchObject([{ name: 'Ana' }]);
+    });
+
+    it('writes no text that would burden every device of the venue', async () => {
+        const { guest } = callers;
+        const ticket = insert('TICKET', { place: bar.place, status: 'AC', comments: 'x'.repeat(100_000) });
+        await guest.sync(ticket);
+        expect(guest.last.refused).toEqual([ticket.relation]);
+    });
+});
