@@ -35,12 +35,16 @@ describe('printing', () => {
         expect(text).toContain('<iframe sandbox ');
     });
 
-    it('opens the drawer for staff only, and logs it', async () => {
+    it('opens the drawer only for the tills of the venue, and logs it', async () => {
         expect((await slip(guest.device, 'barra', { target: 'BAR' })).errorcode).toBe(0);
         expect((await slip(guest.device, 'barra')).errorcode).toBe(2);
         expect((await slip(guest.device, 'barra', { drawer: 'true', target: 'BAR' })).errorcode).toBe(2);
         expect((await slip(guest.device, 'barra', {}, 'drawer')).errorcode).toBe(2);
-        expect((await slip(bar.waiter.device, 'barra', { drawer: 'true' }, 'drawer')).errorcode).toBe(0);
+        const open = () => slip(bar.waiter.device, 'barra', { drawer: 'true' }, 'drawer');
+        expect((await open()).errorcode).toBe(2);
+        const tills = { place: bar.place, opkey: 'optionPosTerminal', value: `other|${bar.waiter.device.name}` };
+        await bar.owner.sync(insert('PLACEOPT', tills));
+        expect((await open()).errorcode).toBe(0);
         const span = { ini: '2000-01-01 00:00:00', end: '2999-01-01 00:00:00' };
         const { reglog } = await bar.owner.device.ask('place/ticketlog.php', { place: bar.place, ...span });
         expect(reglog.filter((row: string[]) => row[0] === 'DRAWER')).toEqual([

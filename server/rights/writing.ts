@@ -84,7 +84,8 @@ function waiterMay(caller: Caller, { table, before, values }: Proposal): Fields 
             if (!['barIsOpen', 'kitIsOpen'].includes((before?.opkey ?? values.opkey) as string)) return null;
             return before ? { value: values.value } : values;
         case 'STAFF':
-            return before?.user === caller.user ? { photo: values.photo } : null;
+            // Waiters' devices send their own record only to show that they are there, from a cache that may be old.
+            return before?.user === caller.user ? {} : null;
         default:
             return null;
     }

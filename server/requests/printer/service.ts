@@ -15,6 +15,12 @@ const OLD_PRINTERS = ['__old_BAR', '__old_KIT'];
 
 const serviceOf = (store: Store, place: string): Row | undefined => store.find('RASPPI', { place }).at(-1);
 
+/** The owner names the devices that may open the drawer. */
+function isTill(store: Store, place: string, device: string): boolean {
+    const [option] = store.find('PLACEOPT', { place, opkey: 'optionPosTerminal' });
+    return ((option?.value as string | null) ?? '').split('|').includes(device);
+}
+
 /** Prints a page, or opens the cash drawer of a printer. */
 export const doPrint: Handler<PlaceCall> = call => {
     const service = serviceOf(call.store, call.place);
@@ -43,11 +49,11 @@ function print(
     if (raw.length === 0 || raw.length > LARGEST_PAGE) throw new Refusal(ErrorCode.InvalidParameters);
     const page = raw.toString('utf8');
     const isDrawer = page === 'drawer';
-    if (!isStaff(role)) {
-        // The devices of guests print the slips of their orders, and nothing else.
-        const isSlip = ['BAR', 'KIT', 'SPC'].includes(query.target ?? '');
-        if (isDrawer || query.drawer === 'true' || !isSlip) throw new Refusal(ErrorCode.NotAuthorized);
-    }
+    const opens = isDrawer || query.drawer === 'true';
+    // The devices of guests print the slips of their orders, and nothing else.
+    const isSlip = ['BAR', 'KIT', 'SPC'].includes(query.target ?? '');
+    const may = isStaff(role) ? !opens || isTill(store, place, caller.device) : isSlip && !opens;
+    if (!may) throw new Refusal(ErrorCode.NotAuthorized);
     const { height, target, drawer } = query;
     const folder = `${place}-${device}`;
     const isKept =

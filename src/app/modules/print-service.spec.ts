@@ -59,10 +59,11 @@ it('sends each slip once, also when several screens ask, and different slips of 
     expect(page).toContain('2 cañas');
 });
 
-it('tells when a slip was not printed, and prints a receipt here instead', async () => {
+it('tells everybody who asked when a slip was not printed, and prints a receipt here instead', async () => {
     DoRequest.mockResolvedValue({ errorcode: 4 });
-    expect(await printer.SendChange('test', ticket, kitchen, slip('1 tapa'))).toBe(false);
-    expect(ShowAlert).toHaveBeenCalledWith('danger', '@print_change_error');
+    const ask = () => printer.SendChange('test', ticket, kitchen, slip('1 tapa'));
+    expect(await Promise.all([ask(), ask()])).toEqual([false, false]);
+    expect(ShowAlert.mock.calls).toEqual([['danger', '@print_change_error']]);
     expect(frames.browserPrint).not.toHaveBeenCalled();
     await printer.SendTicket('test', ticket, kitchen, slip('Total'));
     expect(frames.browserPrint).toHaveBeenCalledTimes(1);

@@ -62,17 +62,23 @@ export class printService {
     private readonly _platform = inject(platformService);
 
     /** What is being printed where: several screens that show a ticket are all asked to print it. */
-    private readonly _underway = new Set<string>();
+    private readonly _underway = new Map<string, Promise<boolean>>();
 
     constructor() {
         console.info('[PRINT] pre-loading stylesheets..');
-        for (const sheet of SHEETS) void this._sheet(`${STYLES}${sheet}.css`);
+        for (const sheet of SHEETS) void this._preload(`${STYLES}${sheet}.css`);
     }
 
     /** A receipt. What the print service does not take is printed by this device. */
-    SendTicket(source: string, ticket: Ticket, device: Printer, elem: Element | null, drawer = false): Promise<void> {
+    async SendTicket(
+        source: string,
+        ticket: Ticket,
+        device: Printer,
+        elem: Element | null,
+        drawer = false,
+    ): Promise<void> {
         const title = ticket.orderno ?? '';
-        return this._once(`receipt ${ticket.objref}`, device, async () => {
+        await this._once(`receipt ${ticket.objref}`, device, async () => {
             this._log('ticket printing', device, source);
             const html = await this._printed({
                 place: ticket.place,
@@ -83,20 +89,20 @@ export class printService {
                 drawer,
             });
             if (html) this._printHere(title, html);
+            return true;
         });
     }
 
     /** An order slip, for the print service alone. False when it was not printed: then the order must not count as sent. */
-    async SendChange(source: string, ticket: Ticket, device: Printer, elem: Element | null): Promise<boolean> {
-        let printed = true;
+    SendChange(source: string, ticket: Ticket, device: Printer, elem: Element | null): Promise<boolean> {
         // Another slip of the same ticket is another order: only the very same one is dropped.
-        await this._once(`slip ${ticket.objref} ${elem?.innerHTML}`, device, async () => {
+        return this._once(`slip ${ticket.objref} ${elem?.innerHTML}`, device, async () => {
             this._log('ticket change printing', device, source);
             const job = { place: ticket.place, device, title: ticket.orderno ?? '', element: elem, target: true };
-            printed = (await this._printed(job)) === null;
+            const printed = elem !== null && (await this._printed(job)) === null;
+            if (!printed) this._toast.ShowAlert('danger', this._lang.tr('@print_change_error'));
+            return printed;
         });
-        if (!printed) this._toast.ShowAlert('danger', this._lang.tr('@print_change_error'));
-        return printed;
     }
 
     /** A cash count report. */
@@ -135,6 +141,7 @@ export class printService {
             );
             this._log('open drawer', device, source);
             if (sent) this._noticeDrawer();
+            return sent;
         });
         return true;
     }
@@ -239,6 +246,11 @@ export class printService {
         else void browserPrint(html);
     }
 
+    /** So that the first page does not wait for it. */
+    private async _preload(address: string): Promise<void> {
+        if ((await this._sheet(address)) !== null) console.info(`[PRINT] Loaded stylesheet '${address}'`);
+    }
+
     private async _sheet(address: string): Promise<string | null> {
         if (!globalThis.document) return null;
         try {
@@ -251,17 +263,15 @@ export class printService {
         return null;
     }
 
-    /** Does a job unless the same one is under way on the printer. */
-    private async _once(job: string, { objid, device }: Printer, work: () => Promise<void>): Promise<void> {
+    /** Does a job unless the same one is under way on the printer: then it answers what becomes of that one. */
+    private _once(job: string, { objid, device }: Printer, work: () => Promise<boolean>): Promise<boolean> {
         const key = `${objid ?? device} ${job}`;
-        if (this._underway.has(key)) return;
-        this._underway.add(key);
-        try {
-            await work();
-        } finally {
-            // A little later, so that who was asked in the same moment finds it still under way.
-            setTimeout(() => this._underway.delete(key));
-        }
+        const running = this._underway.get(key);
+        if (running) return running;
+        // A little later, so that who was asked in the same moment finds it still under way.
+        const result = work().finally(() => setTimeout(() => this._underway.delete(key)));
+        this._underway.set(key, result);
+        return result;
     }
 
     private _noticeDrawer(): void {

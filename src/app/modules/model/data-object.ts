@@ -89,8 +89,9 @@ export function describe(record: { prototype: DataObject }, table: TableName, op
                 return this.Record.status;
             },
             function (value: string | null) {
-                this.WriteStatus(value, this.GetChild(parent), listHolding(list)!);
-                if (options.touchesParent && value === 'DE') this.GetChild(parent)?.Touch();
+                const holder = this.GetChild(parent);
+                if (!this.WriteStatus(value, holder, listHolding(list)!, options.touchesParent)) return;
+                if (options.touchesParent && value === 'DE') holder?.Touch();
             },
         );
     }
@@ -107,8 +108,20 @@ export function describe(record: { prototype: DataObject }, table: TableName, op
         );
     }
     for (const { name, single } of schema.lists) {
+        if (single) {
+            property(
+                name,
+                function () {
+                    return this.GetChild(name);
+                },
+                function (value: DataObject | null) {
+                    this.SetChild(name, value);
+                },
+            );
+            continue;
+        }
         property(name, function () {
-            return single ? this.GetChild(name) : this.GetChildren(name);
+            return this.GetChildren(name);
         });
     }
 }
@@ -184,13 +197,18 @@ export abstract class DataObject extends RelatedObject {
         for (const name of this._PatchRecord(data)) this.FieldChanged(name);
     }
 
-    /** The common rule of a status: "DE" is final, and the parent hears of each change. */
-    WriteStatus(value: string | null, parent: DataObject | null, list: string): void {
-        if (this.Record.status === 'DE' && !TABLES[this.table].revives) return;
+    /**
+     * The common rule of a status: "DE" is final, and the parent hears of each change. What is a `part` of its parent is
+     * saved anew with it, so that a deleted copy is left out like anything that was never sent. False when nothing may
+     * change any more.
+     */
+    WriteStatus(value: string | null, parent: DataObject | null, list: string, part = false): boolean {
+        if (this.Record.status === 'DE' && !TABLES[this.table].revives) return false;
         if (this.patchValue(this.Record, 'status', value)) this.FieldChanged('status');
-        const neverSent = this.ToInsert && (!this._copyof || this._copyof.ToInsert);
+        const neverSent = this.ToInsert && (part || !this._copyof || this._copyof.ToInsert);
         if (value === 'DE' && neverSent) parent?.DelChild(list, this);
         else parent?.DoRefresh(this.table);
+        return true;
     }
 
     /** Something that belongs to the object was changed: it has to be sent, though its own fields are the same. */
@@ -283,10 +301,16 @@ export abstract class DataObject extends RelatedObject {
 
     protected async _PrepareChange(): Promise<void> {
         const uploads = `${this.data.baseURL}upload/`;
-        for (const { name, type } of this._schema.plain) {
-            if (type !== 'photo') continue;
-            const photo = this.Record[name] as Photo | null;
-            if (!photo?.url || photo.b64 || photo.url.startsWith(uploads) || this.isAvatarPhoto(photo.url)) continue;
+        const read = new Set<Photo>();
+        const isNew = (photo: Photo | null): photo is Photo & { url: string } =>
+            Boolean(photo?.url && !photo.b64 && !read.has(photo)) &&
+            !photo!.url!.startsWith(uploads) &&
+            !this.isAvatarPhoto(photo!.url);
+        const photos = this._schema.plain.filter(({ type }) => type === 'photo');
+        const next = () => photos.map(({ name }) => this.Record[name] as Photo | null).find(isNew);
+        // Another picture may be chosen while one is being read.
+        for (let photo = next(); photo; photo = next()) {
+            read.add(photo);
             photo.b64 = await this.data.ReadPicture(photo.url);
         }
     }
@@ -357,7 +381,7 @@ export abstract class DataObject extends RelatedObject {
             const { objid, _uuid } = requirement?.relation ?? { objid: entrynfo[wire] as string | null };
             const known = this.data.storage.GetByRef(table, objid, _uuid);
             this.SetChild(name, known ?? (objid ? this._Placeholder(table, objid) : null));
-            if (known && requirement?.intofrom?.to) known.AddChild(requirement.intofrom.to, this);
+            if (known && requirement?.intofrom?.to) known._TakeIn(requirement.intofrom.to, this);
         }
         this._isLoaded = this._inCommit = true;
         if (!this.objid) this._isSent = true;
@@ -365,6 +389,12 @@ export abstract class DataObject extends RelatedObject {
         this.DoRefresh(this.table);
         this.UpRefresh();
         this._EmitUpdated();
+    }
+
+    /** Holds a restored object where the venue's own row would name it. */
+    private _TakeIn(list: string, child: DataObject): void {
+        if (this._schema.lists.some(({ name, single }) => single && name === list)) this.SetChild(list, child);
+        else this.AddChild(list, child);
     }
 
     /** A new picture travels with its content, which the server has not stored yet. */

@@ -52,7 +52,6 @@ function readCustom(text: unknown): Record<string, unknown> | null {
 export class DrawItem extends DrawData {
     /** The editors outline what they edit; never sent. */
     render = false;
-    private _custom: Record<string, unknown> | null | undefined;
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('DRAWITEM', objid, data, options);
@@ -75,11 +74,10 @@ export class DrawItem extends DrawData {
     }
 
     get custom(): Record<string, unknown> | null {
-        return (this._custom ??= readCustom(this.Record.custom));
+        return readCustom(this.Record.custom);
     }
 
     set custom(custom: Record<string, unknown> | null) {
-        this._custom = custom;
         if (this.patchValue(this.Record, 'custom', custom && JSON.stringify(custom))) this.FieldChanged('custom');
     }
 
@@ -129,7 +127,6 @@ export class DrawItem extends DrawData {
 
     protected override _OnUpdate(row: Row): void {
         super._OnUpdate(row);
-        this._custom = undefined;
         this.render = false;
     }
 }

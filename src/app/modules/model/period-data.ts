@@ -1,4 +1,6 @@
+import type { TableName } from '@wire/tables';
 import { DataObject } from './data-object';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface PeriodData {
     status: string | null;
@@ -14,7 +16,7 @@ export interface PeriodData {
 export const periodOptions = (parent: string) => ({
     parent,
     touchesParent: true,
-    initial: { status: 'AC', weekdays: '0000000', timezone: new Date().getTimezoneOffset() },
+    initial: { status: 'AC', weekdays: '0000000' },
 });
 
 function minutesOf(time: string | null): number | null {
@@ -24,6 +26,11 @@ function minutesOf(time: string | null): number | null {
 
 /** A weekly time window: the days on which it opens, and from when to when. It never reaches past midnight. */
 export abstract class PeriodData extends DataObject {
+    constructor(table: TableName, objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
+        super(table, objid, data, options);
+        if (objid === null) this.Record['timezone'] = new Date().getTimezoneOffset();
+    }
+
     get IsValid(): boolean {
         return Boolean(this.status) && this.status !== 'DE';
     }

@@ -1,11 +1,24 @@
 import { firstValueFrom } from 'rxjs';
 import { DataObject, describe } from './data-object';
 import type { Place } from './place';
-import type { PrintDevice } from './print-device';
+import type { PrintDevice, PrinterType } from './print-device';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 const CHECK = 'printer/client/check.php';
 const CHECK_MS = 30_000;
+
+/** A printer of a print service of the old version, which knows its two by fixed names. */
+export interface OldPrinter {
+    readonly name: null;
+    readonly device: string;
+    readonly type: PrinterType;
+    readonly updates: true;
+}
+
+const OLD_PRINTERS: readonly OldPrinter[] = [
+    { name: null, device: '__old_BAR', type: 'BAR', updates: true },
+    { name: null, device: '__old_KIT', type: 'KIT', updates: true },
+];
 
 export interface PlacePrintData {
     place: Place | null;
@@ -54,6 +67,16 @@ export class PlacePrint extends PlacePrintData {
 
     get IsOldVersion(): boolean {
         return this.id === '__old__';
+    }
+
+    /** The printers that pages may go to. */
+    get ActivePrinters(): readonly (PrintDevice | OldPrinter)[] {
+        return this.IsOldVersion ? OLD_PRINTERS : this.printers.filter(printer => !printer.IsDeleted);
+    }
+
+    /** Where the reports of the till and the invoices of accounts go, and whose drawer the menus open. */
+    get MainPrinter(): PrintDevice | OldPrinter | null {
+        return this.ActivePrinters.find(({ type }) => type === 'BAR') ?? null;
     }
 
     /** Whether nobody knows yet if the service can be reached. Reading it asks from time to time. */

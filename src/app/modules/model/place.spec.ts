@@ -229,6 +229,19 @@ describe('a printer', () => {
     });
 });
 
+it('sends what belongs to the till to the first bar printer that is left, or to the fixed one of an old service', () => {
+    const printer = { table: 'PRINTER', rasppi: '6', type: 'BAR' } as const;
+    data.Apply(
+        { ...printer, objid: '12', status: 'DE' },
+        { ...printer, objid: '17', status: 'AC' },
+        { table: 'RASPPI', objid: '6', place: '1', status: 'ONLINE', id: 'svc', printers: ['17', '12'] },
+        { table: 'PLACE', objid: '1', user: '1', printer: ['6'] },
+    );
+    expect(place.printsvc?.MainPrinter).toBe(data.Get('PRINTER', '17'));
+    place.printsvc!.id = '__old__';
+    expect(place.printsvc?.ActivePrinters.map(({ device }) => device)).toEqual(['__old_BAR', '__old_KIT']);
+});
+
 it('asks for the state of the print service at most every 30 seconds, after a round of the loop', async () => {
     const ask = vi.spyOn(data, 'DoRequest');
     data.Apply({ table: 'RASPPI', objid: '6', place: '1', status: 'ONLINE', id: 'svc' });

@@ -37,9 +37,8 @@ export class ProductData extends CatalogObject {
     static {
         describe(this, 'PRODUCT', {
             names: { photo64: 'base64' },
-            missing: { sort: 0 },
+            missing: { sort: 0, isgroup: false, generic: false },
             set: ['isgroup', 'generic'],
-            initial: { isgroup: false, generic: false },
             quiet: ['place'],
             owns: ['categories', 'selects'],
         });

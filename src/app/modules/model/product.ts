@@ -42,8 +42,11 @@ export class Product extends ProductData {
         this.parent?.DoRefresh('PRODUCT', true);
     }
 
-    /** The product has its server id: it stands in the venue's list in place of the shared catalogue's item. */
-    override OnResolve(objid: string): void {
+    /**
+     * The product has its server id, or an editor hands it over: it stands in the venue's list in place of the shared
+     * catalogue's item.
+     */
+    override OnResolve(objid: string | null = null): void {
         const item = this.IsValid ? this.Catalog : null;
         if (item) this.place?.DelProduct(item);
         super.OnResolve(objid);

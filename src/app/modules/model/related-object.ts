@@ -111,7 +111,7 @@ export abstract class RelatedObject extends BaseObject {
     }
 
     /** The server has given the object its id. */
-    OnResolve(objid: string): void {
+    OnResolve(objid: string | null): void {
         // The lists know it under its client identifier: it leaves them before its key changes, and comes back after.
         const listed = this._holdings.filter(({ from, field }) => from._lists[field]?.Delete(this._self));
         this.data.storage.Resolve(this._self, objid);

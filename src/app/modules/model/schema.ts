@@ -54,7 +54,7 @@ export interface SchemaOptions {
     readonly owns?: readonly string[];
     readonly initial?: Readonly<Record<string, unknown>>;
     /** What a field reads as when the row has no value, where that is not null: { latitude: 0, timezone: 'UTC' }. */
-    readonly missing?: Readonly<Record<string, string | number>>;
+    readonly missing?: Readonly<Record<string, string | number | boolean>>;
     /** Flags that read as set unless the row says "0". */
     readonly set?: readonly string[];
     /** References that a change record sends without requiring their object. */
@@ -101,7 +101,10 @@ function converters(name: string, { type }: FieldInfo, options: SchemaOptions): 
     if (type === 'flag') {
         const unlessOff = options.set?.includes(name);
         return {
-            Read: value => (unlessOff ? String(value) !== '0' : String(value) === '1'),
+            Read: value => {
+                if (isMissing(value) && missing !== null) return missing;
+                return unlessOff ? String(value) !== '0' : String(value) === '1';
+            },
             Write: value => (value ? '1' : '0'),
         };
     }

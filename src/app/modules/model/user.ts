@@ -85,13 +85,14 @@ export class User extends UserData {
         entry.address = address;
         entry.status = 'AC';
         this.AddAddress(entry);
-        return entry.DoCommit();
+        // A customer without an account is known on this device alone.
+        return this.IsVolatile || entry.DoCommit();
     }
 
     async DelDelivery(address: Address): Promise<boolean> {
         const entries = this.address.filter(entry => entry.address === address);
         for (const entry of entries) entry.status = 'DE';
-        const sent = entries.filter(entry => entry.ToUpdate);
+        const sent = this.IsVolatile ? [] : entries.filter(entry => this.address.includes(entry));
         return (await Promise.all(sent.map(entry => entry.DoCommit()))).every(Boolean);
     }
 }

@@ -11,7 +11,7 @@ import { toastService } from '../../../modules/common/toast-service';
 import { dataService } from '../../../modules/data-service';
 import type { Place } from '../../../modules/model/place';
 import type { User } from '../../../modules/model/user';
-import { Printer, printService } from '../../../modules/print-service';
+import { printService } from '../../../modules/print-service';
 import { syncService } from '../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../modules/view-service';
 import { UiImage } from '../../common/ui-image/ui-image';
@@ -29,9 +29,6 @@ const MENU_MS = 500;
 /** The second column has its new width by then. */
 const COLUMN_MS = 500;
 const LAST_STAGE = 7;
-
-/** The only printer of a print service of the old version. */
-const OLD_PRINTER: Printer = { device: '__old_BAR', type: 'BAR' };
 
 /** The venue: it holds every panel, and shows those that the panels ask for. */
 @Component({
@@ -254,9 +251,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     }
 
     OpenDrawer(): void {
-        const service = this.place?.printsvc;
-        const isMain = (printer: Printer & { readonly IsValid: boolean }) => printer.IsValid && printer.type === 'BAR';
-        const device = service?.IsOldVersion ? OLD_PRINTER : service?.printers.find(isMain);
+        const device = this.place?.printsvc?.MainPrinter;
         if (device) void this._injector.get(printService).OpenDrawer('place-menu', this.place!, device);
         else this._toast.ShowAlert('danger', this.tr('@no_printer_error'));
     }
