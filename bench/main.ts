@@ -4,6 +4,7 @@ import { firstAnswer } from './first-answer';
 import { firstLoad, restartLoad } from './first-load';
 import { firstVisitBytes } from './first-visit-bytes';
 import type { Bench } from './measure';
+import { productSearch } from './product-search';
 import { ticketRefresh } from './ticket-refresh';
 import { loginToVenue, restartToVenue } from './venue-shell';
 
@@ -14,6 +15,7 @@ const BENCHES: Record<string, Bench> = {
     'first-answer': firstAnswer,
     'first-load': firstLoad,
     'restart-load': restartLoad,
+    'product-search': productSearch,
     'fifty-devices-p95': fiftyDevices,
     'ticket-refresh': ticketRefresh,
 };

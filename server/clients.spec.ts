@@ -1,8 +1,16 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { dataService } from '../src/app/modules/data-service';
-import type { Place } from '../src/app/modules/model/place';
+import type { Transaction } from '../src/app/modules/data/commits';
+import { DrawItem } from '../src/app/modules/model/draw-item';
+import { PaypalInfo } from '../src/app/modules/model/paypal-info';
+import { Place } from '../src/app/modules/model/place';
+import { PlaceArea } from '../src/app/modules/model/place-area';
+import { PlacePrint } from '../src/app/modules/model/place-print';
+import { PrintDevice } from '../src/app/modules/model/print-device';
 import { Product } from '../src/app/modules/model/product';
-import type { QrCode } from '../src/app/modules/model/qr-code';
+import { followProduct } from '../src/app/modules/model/product-holders';
+import { mapOptions } from '../src/app/modules/model/product-links';
+import { QrCode } from '../src/app/modules/model/qr-code';
 import { TestDevice } from '../src/app/modules/sync/testing/test-device';
 import { viewService } from '../src/app/modules/view-service';
 import { PASSWORD, serve, type TestServer } from './testing/serve';
@@ -69,4 +77,75 @@ it('carries a change from the owner to the waiter and to a guest at a table', as
     for (const { data } of [waiter, guest]) {
         await until(() => expect(data.place?.products.map(({ name }) => name)).toContain('Vermut de la casa'));
     }
+}, 40_000);
+
+it('saves a changed product as a new record, which its offers and printers follow on every device', async () => {
+    const [owner, waiter] = await Promise.all([enter('owner@zentabo.example'), enter('waiter@zentabo.example')]);
+    const { place, data } = owner;
+    const listing = ({ offers, printsvc }: Place, name: string) =>
+        [...offers, ...printsvc!.printers]
+            .filter(holder => holder.IsValid && holder.products.some(({ product }) => product?.name === name))
+            .map(holder => holder.name);
+    const included = place.offers.flatMap(({ products }) => products).find(({ options }) => options.length)!;
+    const old = included.product!;
+    const holders = listing(place, old.name!);
+    expect(holders.length).toBeGreaterThan(2);
+
+    const next = old.Copy();
+    next.name = 'Plato de la abuela';
+    const options = mapOptions(old, next);
+    next.CopyOf = null;
+    const save = (transaction: Transaction) => {
+        for (const holder of followProduct(place, old, next, options)) transaction.SendCommit(holder);
+        old.status = 'DE';
+        transaction.SendCommit(old);
+        transaction.SendCommit(next);
+    };
+    expect(await data.InTransaction(save, true)).toBe(true);
+    place.AddProduct(next);
+    await until(() => expect(listing(waiter.place, next.name!)).toEqual(holders));
+    const there = waiter.place.products.find(({ name }) => name === next.name)!;
+    const [option] = there.categories
+        .flatMap(category => category.options)
+        .filter(({ name }) => name === included.options[0].prodopt!.name);
+    expect(waiter.place.offers.some(offer => offer.IsValid && offer.IncludesOption(option))).toBe(true);
+
+    const gone = next.Copy();
+    gone.status = 'DE';
+    gone.CopyOf = null;
+    const remove = (transaction: Transaction) => {
+        for (const holder of followProduct(place, next, gone)) transaction.SendCommit(holder);
+        next.status = 'DE';
+        transaction.SendCommit(next);
+    };
+    expect(await data.InTransaction(remove, true)).toBe(true);
+    await until(() => expect(listing(waiter.place, next.name!)).toEqual([]));
+    expect(place.printsvc!.printers.some(({ IsChanged }) => IsChanged)).toBe(false);
+    expect([...owner.device.messages, ...waiter.device.messages]).toEqual([]);
+}, 40_000);
+
+it('makes a venue with all that its settings hold in one commit', async () => {
+    const { data, device } = await enter('owner@zentabo.example');
+    const place = new Place(null, data);
+    Object.assign(place, { user: data.user, name: 'Bar Nuevo', status: 'AC' });
+    place.SetConfigOption('optionQrOrders', true);
+    const area = Object.assign(new PlaceArea(null, data), { place, name: 'Sala', status: 'AC' });
+    const draw = Object.assign(new DrawItem(null, data), { type: 'TABLE', status: 'AC' });
+    const table = Object.assign(new QrCode(null, data), { place, number: '1', status: 'PA', draw, area });
+    area.AddDrawable(draw);
+    place.AddTable(table);
+    place.paypal = Object.assign(new PaypalInfo(null, data), { place, status: 'AC', email: 'bar@zentabo.example' });
+    const service = Object.assign(new PlacePrint(null, data), { place, id: 'bar-nuevo', status: 'ONLINE' });
+    service.AddPrinter(
+        Object.assign(new PrintDevice(null, data), { rasppi: service, type: 'BAR', device: 'x', status: 'AC' }),
+    );
+    place.printsvc = service;
+    expect(await place.DoCommit(true)).toBe(true);
+    await data.SetPlace(place);
+    await until(() => expect(device.Run.sync.LoadStage).toBe(9));
+    await until(() => expect(table.status).toBe('AC'));
+    const made = [place, area, draw, table, place.paypal, service, service.printers[0], place.options[0]];
+    expect(made.filter(object => !object?.objid)).toEqual([]);
+    expect(place.areas).toEqual([area]);
+    expect(device.messages).toEqual([]);
 }, 40_000);

@@ -107,6 +107,14 @@ describe('a preset', () => {
     });
 });
 
+it('is a product and no group unless its row says so', () => {
+    data.Apply(
+        { table: 'PRODUCT', objid: '7', isgroup: null, generic: '' },
+        { table: 'PRODUCT', objid: '8', isgroup: '1' },
+    );
+    expect([product('7').isgroup, product('7').generic, product('8').isgroup]).toEqual([false, false, true]);
+});
+
 it('an option that is switched off is sent as deleted, and the others stay', async () => {
     const source = productWith('2.00', ['SINGLE', [0, 0]]);
     const copy = source.Copy();

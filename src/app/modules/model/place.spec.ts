@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { basqueProvince } from './basque-province';
 import { DrawItem } from './draw-item';
+import { PaypalInfo } from './paypal-info';
 import type { Place } from './place';
 import { deviceValue } from './place-option';
 import type { PrintDevice } from './print-device';
@@ -227,6 +228,26 @@ describe('a printer', () => {
         expect(next.products.map(link => link.product?.objid)).toEqual(['21', '22']);
         expect(printer.products[0].product).toBe(old);
     });
+});
+
+it('shows its PayPal account again after a restart with changes that the server does not have', () => {
+    const account = new PaypalInfo(null, data);
+    data.storage.AddObject(account);
+    const relation = { table: 'PLACE', objid: '1' } as const;
+    account.Restore({
+        relation: account.Relation,
+        entrynfo: {
+            table: 'PAYPAL',
+            _actn: 'do_insert',
+            _uuid: account._uuid,
+            place: '1',
+            email: 'bar@zentabo.example',
+        },
+        requires: { place: { intofrom: { to: 'paypal', by: 'place' }, relation, requires: {} } },
+    });
+    expect(place.paypal).toBe(account);
+    place.paypal = null;
+    expect(place.paypal).toBeNull();
 });
 
 it('sends what belongs to the till to the first bar printer that is left, or to the fixed one of an old service', () => {

@@ -22,6 +22,9 @@ const PLAIN: Readonly<Record<string, string>> = {
 const SHORT_WORD = 4;
 const LEAST_SHORT_SCORE = 35;
 
+/** The words of each product, with the text that they were read from: people search at each key that they type. */
+const KNOWN = new WeakMap<Product, { readonly text: string; readonly words: readonly string[] }>();
+
 function wordsOf(text: string): string[] {
     const folded = text.toLowerCase().replace(/[áàäéèëíìïóòöúùü]/g, letter => PLAIN[letter]);
     return folded.split(SEPARATORS).filter(Boolean);
@@ -59,9 +62,14 @@ export class searchTool {
         return typed.length < SHORT_WORD ? Math.max(score / 2, LEAST_SHORT_SCORE) : score;
     }
 
-    private _ownWords({ name, description, categories }: Product): string[] {
-        const options = categories.flatMap(category => category.options.map(option => option.name));
-        return wordsOf([name, description, ...options].map(text => text ?? '').join('/'));
+    private _ownWords(product: Product): readonly string[] {
+        let text = `${product.name ?? ''}/${product.description ?? ''}`;
+        for (const { options } of product.categories) for (const { name } of options) text += `;${name ?? ''}`;
+        const known = KNOWN.get(product);
+        if (known?.text === text) return known.words;
+        const words = wordsOf(text);
+        KNOWN.set(product, { text, words });
+        return words;
     }
 
     private _groupWords(group: Product | null): readonly string[] {
