@@ -5,7 +5,8 @@ import { Follower, update } from '../server/testing/venue';
 import { LoginScreen } from './screens/login';
 import { UserEditor } from './screens/user-editor';
 import { VenueChooser } from './screens/venue-chooser';
-import { DEMO_PASSWORD, PHONE, journey } from './support/journey';
+import { VenueShell } from './screens/venue-shell';
+import { DEMO_PASSWORD, PHONE, TABLET, journey } from './support/journey';
 import { isInstalled } from './support/installed';
 
 const OWNER = 'owner@zentabo.example';
@@ -41,13 +42,16 @@ it('tells a wrong password from a missing network, and lets the right one in', a
 });
 
 it('goes on after a reload, also without a network, until the person logs out', async () => {
-    const { page, login, chooser } = await entry();
+    const { page, login, chooser } = await entry('', TABLET);
     let session = '';
     page.on('request', request => (session = new URL(request.url()).searchParams.get('session') ?? session));
     await login.remember();
     await login.login(WAITER, DEMO_PASSWORD);
-    await chooser.shown();
+    await chooser.venue('bar_la_esquina').click();
+    const shell = await new VenueShell(page).shown();
     await page.reload();
+    await shell.shown();
+    await shell.leave();
     await chooser.shown();
     await isInstalled(page);
 
@@ -70,10 +74,14 @@ it('goes on after a reload, also without a network, until the person logs out', 
     await context.close();
 });
 
-it('opens an account, whose mailed link activates it', async () => {
-    const { page, login, chooser } = await entry();
+it('opens an account, which can start a venue, and whose mailed link activates it', async () => {
+    const { page, login, chooser } = await entry('', TABLET);
     const email = 'nerea@zentabo.example';
     await login.register(email, 'long-enough');
+    await chooser.shown();
+    expect(await chooser.names()).toEqual([]);
+    await chooser.create();
+    await (await new VenueShell(page).shown()).leave();
     await chooser.shown();
     expect(await chooser.names()).toEqual([]);
     await page.context().close();
@@ -142,9 +150,13 @@ it('shows a changed account and another language on every device', async () => {
 });
 
 it('takes the venue away from a waiter who was removed', async () => {
-    const { page, login, chooser } = await entry();
+    const { page, login, chooser } = await entry('', TABLET);
     await login.login(WAITER, DEMO_PASSWORD);
     await chooser.venue('bar_la_esquina').waitFor();
+    const inside = await entry('', TABLET);
+    await inside.login.login(WAITER, DEMO_PASSWORD);
+    await inside.chooser.venue('bar_la_esquina').click();
+    await new VenueShell(inside.page).shown();
 
     const owner = await new Follower(await elsewhere(OWNER)).connect();
     await owner.sync();
@@ -156,5 +168,10 @@ it('takes the venue away from a waiter who was removed', async () => {
     await owner.sync(update('STAFF', staff, { status: 'DE' }));
 
     await chooser.venue('bar_la_esquina').waitFor({ state: 'detached' });
+    await inside.page.getByTestId('modal-alert-button-ok').click();
+    await (await inside.login.shown()).login(WAITER, DEMO_PASSWORD);
+    await inside.chooser.shown();
+    expect(await inside.chooser.names()).toEqual([]);
     await page.context().close();
+    await inside.page.context().close();
 });
