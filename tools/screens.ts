@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { LoginScreen } from '../e2e/screens/login';
+import { Venue } from '../e2e/screens/venue';
 import { VenueChooser } from '../e2e/screens/venue-chooser';
 
 /** Of the demo venue's people. */
@@ -32,12 +33,20 @@ async function account(page: Page): Promise<void> {
     await page.getByTestId('user-edit-submit-button').waitFor();
 }
 
+async function venue(page: Page): Promise<Venue> {
+    await (await venues(page)).venue('bar_la_esquina').click();
+    return new Venue(page).shown();
+}
+
 export const SCREENS: readonly Screen[] = [
     { name: 'login', path: 'index', open: shows('login-submit-button') },
     { name: 'login-recover', path: 'index', open: click('login-recover-link', 'recover-submit-button') },
     { name: 'login-register', path: 'index', open: click('login-register-button', 'register-submit-button') },
     { name: 'venues', path: 'index', open: venues },
     { name: 'account', path: 'index', open: account },
+    { name: 'venue', path: 'index', open: venue },
+    { name: 'venue-menu', path: 'index', open: async page => (await venue(page)).openMenu() },
+    { name: 'venue-settings', path: 'index', open: async page => (await venue(page)).choose('editplace') },
     { name: 'guest-entry', path: 'qr-access', open: shows('access-page') },
     { name: 'delivery-entry', path: 'delivery', open: shows('delivery-page') },
     { name: 'server-update', path: 'update', open: shows('update-page') },
