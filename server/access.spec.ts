@@ -1,5 +1,5 @@
 import type { ChangeRecord, UpdateRow } from '@wire/records';
-import { TABLE_NAMES } from '@wire/tables';
+import { TABLES, TABLE_NAMES } from '@wire/tables';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { openDemo, type DemoBar } from './testing/demo';
 import { mailTo } from './testing/mails';
@@ -68,6 +68,8 @@ const here = (): Record<string, string> => ({ place: bar.place });
 const span = { dateini: 0, dateend: 1e10, ini: '2000-01-01 00:00:00', end: '2999-01-01 00:00:00' };
 const first = (table: UpdateRow['table']): string => bar.owner.all(table).find(row => row.place === bar.place)!.objid;
 
+const isHere = (row: UpdateRow): boolean =>
+    (row.table === 'PLACE' ? row.objid : (row.place ?? bar.place)) === bar.place;
 const ticketAt = (number: number): UpdateRow =>
     bar.owner.all('TICKET').find(({ qrcode, status }) => qrcode === bar.table(number).objid && status !== 'PD')!;
 
@@ -99,16 +101,14 @@ it.each(requests)('%s answers %j', async (path, codes, query, body) => {
 });
 
 it('shows no row to those who have nothing to do with the venue, and to its visitors no secret', async () => {
-    const { owner, table, place } = bar;
+    const { owner, table } = bar;
     const closed = ['ACCOUNTINVOICE', 'AUDIT', 'AUDITINFO', 'CASHCHANGE', 'PAYACCOUNT', 'PAYPAL', 'STAFF', 'USER'];
     for (const who of ['former', 'rival', 'stranger', 'guest', 'neighbour', 'customer'] as const) {
         const { device } = callers[who];
         const rows: UpdateRow[] =
             (await device.ask('model/synchronize.php', { timestamp: 0, ...here() }, [])).updates ?? [];
         for (const name of TABLE_NAMES) {
-            const known = owner
-                .all(name)
-                .filter(row => (row.table === 'PLACE' ? row.objid : (row.place ?? place)) === place);
+            const known = owner.all(name).filter(isHere);
             for (const { objid } of known.slice(-8)) {
                 const { info } = await device.ask('model/objidrequest.php', { table: name, objid });
                 const isOwn = info?.id === device.session || info?.email === `${who}@zentabo.example`;
@@ -129,6 +129,50 @@ it('shows no row to those who have nothing to do with the venue, and to its visi
         expect(text).not.toContain('.pem');
         for (const other of CALLERS) if (other !== who) expect(text).not.toContain(callers[other].device.session);
     }
+});
+
+/** The tables in which a caller can change what others have written, and those to which the caller can add a row. */
+const TILL = 'ACCOUNTINVOICE ASKWAITER AUDIT CASHCHANGE INVOICEBUSINESS';
+const writes: [Who, string, string][] = [
+    [
+        'waiter',
+        `${TILL} TICKET TICKETEXTRA TICKETINVOICE TICKETOFFER TICKETPRODUCT`,
+        `${TILL} ADDRESS AUDITINFO TICKET TICKETCHANGE TICKETEXTRA TICKETINVOICE TICKETOFFER TICKETOPTION TICKETPRODUCT`,
+    ],
+    ['former', '', 'ADDRESS'],
+    ['rival', '', 'ADDRESS'],
+    ['guest', '', 'INVOICEBUSINESS'],
+    ['customer', '', 'ADDRESS INVOICEBUSINESS'],
+    ['stranger', '', 'ADDRESS'],
+];
+
+it.each(writes)('lets the %s change %j and add to %j', async (who, changes, additions) => {
+    const { owner } = bar;
+    const [changed, added] = [new Set<string>(), new Set<string>()];
+    for (const name of TABLE_NAMES.filter(name => !TABLES[name].serverOnly)) {
+        const row = owner
+            .all(name)
+            .find(row => isHere(row) && row.status !== 'DE' && row.email !== `${who}@zentabo.example`);
+        if (!row) continue;
+        const values: Record<string, unknown> = { status: 'DE' };
+        for (const [field, { type }] of Object.entries(TABLES[name].fields)) {
+            if (type === 'ref') values[field] = row[field];
+            else if (field !== 'status')
+                values[field] = type === 'int' || type === 'dec' ? 77 : type === 'text' ? 'x' : null;
+        }
+        const read = async () => {
+            const { info } = await owner.device.ask('model/objidrequest.php', { table: name, objid: row.objid });
+            return Object.keys(TABLES[name].fields).map(field => info[field]);
+        };
+        const before = await read();
+        await callers[who].sync(update(name, row.objid, values));
+        if (JSON.stringify(await read()) !== JSON.stringify(before)) changed.add(name);
+        await owner.sync(update(name, row.objid, row));
+        await callers[who].sync(insert(name, values));
+        if (!callers[who].last.refused) added.add(name);
+    }
+    expect([...changed].sort()).toEqual(changes.split(' ').filter(Boolean).sort());
+    expect([...added].sort()).toEqual(additions.split(' ').filter(Boolean).sort());
 });
 
 it('names no session of a guest at another venue, for that would tell its table', async () => {
@@ -234,7 +278,7 @@ describe('a guest', () => {
         expect(next.all('INVOICEBUSINESS')).toEqual([]);
         const again = new Follower(guest.device, guest.target, 'GUEST');
         await again.sync();
-        expect(again.all('INVOICEBUSINESS')).toMatchObject([{ name: 'Ana' }]);
+        expect(again.all('INVOICEBUSINESS').map(({ name }) => name)).toContain('Ana');
     });
 
     it('writes no text that would burden every device of the venue', async () => {

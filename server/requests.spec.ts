@@ -1,6 +1,7 @@
 import { networkInterfaces } from 'node:os';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { readQuery } from './query';
+import { requests } from './requests';
 import { serve, type TestServer } from './testing/serve';
 import { follow, insert, openVenue } from './testing/venue';
 
@@ -14,6 +15,35 @@ it.each(['{', '[]', '"{"', '{"username":["a"],"password":{}}', 'null'])(
         expect((await server.device().ask('login/login.php', {}, body)).errorcode).toBe(5);
     },
 );
+
+const PARAMETERS =
+    'table objid timestamp access url serial invoice calc uuid username old new value for size name color width height ' +
+    'printer target drawer service rasppi dateini dateend ini end audit pemfile tickets action token payment email ' +
+    'address latlng location center';
+
+it('answers whatever it is asked, and never falls over it', async () => {
+    const faults = vi.spyOn(console, 'error');
+    const { owner, place } = await openVenue(server);
+    const { device } = owner;
+    const odd = [null, '', '1', '-1', '1e999', "1' OR '1'='1", '../../x', '%00', 'x'.repeat(6000)];
+    const bodies = ['{', '{}', '[null, {}, [], 7]', '{"command":"INI","source":{}}', '[""]'];
+    const ask = async (path: string, query: Record<string, string | null>, body?: string) => {
+        const answer = await device.fetch(path.replace(':name', 'x.png'), query, body);
+        expect(answer.status, path).toBeLessThan(500);
+        await answer.arrayBuffer();
+    };
+    for (const path of Object.keys(requests).filter(path => path !== 'login/logout.php')) {
+        for (const value of odd) {
+            const query = Object.fromEntries(PARAMETERS.split(' ').map(name => [name, value]));
+            // Without a body, a synchronisation waits for news.
+            if (path !== 'model/synchronize.php') await ask(path, { ...query, place });
+            await ask(path, { ...query, place: value }, '{}');
+        }
+        await Promise.all(bodies.map(body => ask(path, { place }, body)));
+    }
+    expect(faults.mock.calls).toEqual([]);
+    faults.mockRestore();
+}, 60_000);
 
 it('answers a body that is too large with a code', async () => {
     const body = Buffer.alloc(33 * 1024 * 1024, ' ');
