@@ -62,6 +62,7 @@ it('goes on after a reload, also without a network, until the person logs out', 
     await restarted.goto(bar.url);
     const again = await new VenueChooser(restarted).shown();
     expect(await again.names()).toEqual(['Bar La Esquina']);
+    await again.venue('bar_la_esquina').locator('img.picture').waitFor();
 
     await context.setOffline(false);
     await again.logout();

@@ -1,8 +1,8 @@
-// Checks the colours of tokens.css: node contrast.mjs
+// Checks the colours of the screens: node tools/contrast.mjs
 // AA (4.5) for all text, AAA (7) wherever an amount can stand, 3 for outlines that have to be seen.
 import { readFileSync } from 'node:fs';
 
-const css = readFileSync(new URL('tokens.css', import.meta.url), 'utf8').replace(/\/\*.*?\*\//gs, '');
+const css = readFileSync('src/styles/tokens.css', 'utf8').replace(/\/\*.*?\*\//gs, '');
 
 function tokensOf(theme) {
     const tokens = {};

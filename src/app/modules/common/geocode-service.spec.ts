@@ -113,11 +113,13 @@ describe('the check that a guest is at the venue', () => {
         expect([shown(), device.started]).toEqual([['modal-alert'], 0]);
         dialogs.open[0].close();
         await turn();
+        checks.push(follow(geocode.NearBy(VENUE)));
+        await turn();
         expect([shown(), device.started]).toEqual([[], 1]);
-        expect(checks).toEqual([{}, {}]);
+        expect(checks).toEqual([{}, {}, {}]);
         device.at(270);
         await turn();
-        expect(checks).toEqual([{ answer: true }, { answer: true }]);
+        expect(checks).toEqual([{ answer: true }, { answer: true }, { answer: true }]);
     });
 
     it('keeps one dialog open for all who are too far away', async () => {

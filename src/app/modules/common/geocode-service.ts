@@ -113,7 +113,7 @@ export class geocodeService extends MapRequests {
         const round = this._round;
         if (!this._watch.HasFix) {
             console.log(`[GEOLOCATE] near-by restrinction enabled to ${radius} metres`);
-            if (!this.CurrentPosition.granted) await this._explain();
+            if (!this.CurrentPosition.granted && !this._watch.Running) await this._explain();
             if (round !== this._round) return true;
             if (!(await this.StartWatch())) return false;
         }

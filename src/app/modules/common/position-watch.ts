@@ -50,6 +50,10 @@ export class positionWatch {
         return this._position;
     }
 
+    get Running(): boolean {
+        return !!this._watch;
+    }
+
     get HasFix(): boolean {
         return !!this._watch?.hasFix;
     }

@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    EventEmitter,
+    Input,
+    OnInit,
+    Output,
+    booleanAttribute,
+    inject,
+} from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { addIcons } from 'ionicons';
@@ -18,7 +27,7 @@ import { viewService } from '../../../modules/view-service';
 export class UiAction extends languageSupport implements OnInit {
     /** Read once, when the row starts. */
     @Input({ alias: 'display' }) kind: 'header' | 'inline' = 'header';
-    @Input() menu = false;
+    @Input({ transform: booleanAttribute }) menu = false;
     @Input() title = '';
     @Input() icon = 'chevron-forward';
     @Input() color = 'default';

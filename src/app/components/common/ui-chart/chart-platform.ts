@@ -20,6 +20,14 @@ Chart.register(BarController, BarElement, LineController, LineElement, PointElem
 Chart.register(CategoryScale, LinearScale, Legend, Title, Tooltip, Filler);
 Chart.defaults.maintainAspectRatio = false;
 
+/** Axes keep the colours that they were made with; asked for anew, they follow the theme. */
+const token =
+    (name: string) =>
+    ({ chart }: { chart: Chart }) =>
+        getComputedStyle(chart.canvas).getPropertyValue(name);
+const [text, line] = [token('--zb-text-2'), token('--zb-line')];
+Chart.defaults.set('scale', { ticks: { color: text }, title: { color: text }, grid: { color: line } });
+
 /** A picture for a print layout that isn't on the screen has no width of its own. */
 const PRINT_SIZE = [720, 250] as const;
 
