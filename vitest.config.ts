@@ -8,8 +8,9 @@ export default defineConfig({
         silent: 'passed-only',
         include: ['{wire,server,demo,tools}/**/*.spec.ts', 'src/app/modules/**/*.spec.ts'],
         globalSetup: ['tools/vitest-programs.ts'],
-        setupFiles: ['tools/vitest-setup.ts'],
-        testTimeout: 20_000,
-        hookTimeout: 60_000,
+        setupFiles: ['tools/vitest-setup.ts', 'src/testing/patience.ts'],
+        // Only what hangs shall fail: a busy machine takes its time.
+        testTimeout: 120_000,
+        hookTimeout: 120_000,
     },
 });

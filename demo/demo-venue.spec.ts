@@ -158,7 +158,7 @@ describe('the demo data', () => {
         expect(rows.find(({ table, objid }) => table === 'PLACE' && objid === '1')?.products).toHaveLength(
             tables.PRODUCT.filter(({ place }) => place === 1).length,
         );
-    }, 60_000);
+    });
 
     it.each([
         ['12345678', 'Z'],

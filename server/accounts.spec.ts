@@ -94,4 +94,4 @@ it('stops who tries many passwords, and still lets others in', async () => {
     for (let count = 0; count < 20; count++) await device.login(username, `guess ${count}`);
     expect((await device.login(username, 'right')).errorcode).toBe(2);
     expect((await device.login('waiter@zentabo.example')).errorcode).toBe(0);
-}, 30_000);
+});

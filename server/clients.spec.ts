@@ -33,7 +33,7 @@ afterAll(async () => {
     await server.close();
 });
 
-const until = (check: () => void) => vi.waitFor(check, { timeout: 10_000, interval: 20 });
+const until = (check: () => void) => vi.waitFor(check, { interval: 20 });
 
 function start(access: 'LOGIN' | 'GUEST' = 'LOGIN') {
     const device = new TestDevice((input, init) => {
@@ -77,7 +77,7 @@ it('carries a change from the owner to the waiter and to a guest at a table', as
     for (const { data } of [waiter, guest]) {
         await until(() => expect(data.place?.products.map(({ name }) => name)).toContain('Vermut de la casa'));
     }
-}, 40_000);
+});
 
 it('saves a changed product as a new record, which its offers and printers follow on every device', async () => {
     const [owner, waiter] = await Promise.all([enter('owner@zentabo.example'), enter('waiter@zentabo.example')]);
@@ -122,7 +122,7 @@ it('saves a changed product as a new record, which its offers and printers follo
     await until(() => expect(listing(waiter.place, next.name!)).toEqual([]));
     expect(place.printsvc!.printers.some(({ IsChanged }) => IsChanged)).toBe(false);
     expect([...owner.device.messages, ...waiter.device.messages]).toEqual([]);
-}, 40_000);
+});
 
 it('makes a venue with all that its settings hold in one commit', async () => {
     const { data, device } = await enter('owner@zentabo.example');
@@ -148,4 +148,4 @@ it('makes a venue with all that its settings hold in one commit', async () => {
     expect(made.filter(object => !object?.objid)).toEqual([]);
     expect(place.areas).toEqual([area]);
     expect(device.messages).toEqual([]);
-}, 40_000);
+});

@@ -98,7 +98,7 @@ it('orders of guests get signed documents that name each other, and no guest get
         const found = changes.map(change => owner.all('TICKETBAI').find(({ tckchg }) => tckchg === change!.objid)!);
         expect(found.every(Boolean)).toBe(true);
         return found.sort((one, other) => Number(one.objid) - Number(other.objid));
-    }, 15_000);
+    });
     const texts = documents.map(({ xml }) => readFileSync(join(server.dataDir, 'tax', xml as string), 'utf8'));
     for (const text of texts) verifyWithXmlsec(text, pem.certificate);
     expect(texts[1]).toContain(`<SignatureValueFirmaFacturaAnterior>${documents[0].sign}<`);

@@ -70,4 +70,4 @@ it('keeps every confirmed order whole, whenever the server is killed', async () 
         expect(lines.filter(({ ticket }) => ticket === objid)).toHaveLength(3);
     }
     expect(await server.stop()).toBe(0);
-}, 120_000);
+});

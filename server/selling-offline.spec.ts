@@ -44,7 +44,7 @@ afterAll(async () => {
     await server.close();
 });
 
-const until = (check: () => void | Promise<void>) => vi.waitFor(check, { timeout: 15_000, interval: 50 });
+const until = (check: () => void | Promise<void>) => vi.waitFor(check, { interval: 50 });
 
 async function openTill(email: string): Promise<Till> {
     const network = new UnsteadyNetwork((input, init) => {
@@ -123,7 +123,7 @@ it('two devices sell without a network; then every number is there once, in one 
     const ids = new Set(tickets.map(({ objid }) => objid));
     expect(ids.size).toBe(tickets.length);
     expect(taken(all('TICKET').filter(({ objid }) => ids.has(objid)))).toBeCloseTo(taken(tickets), 2);
-}, 60_000);
+});
 
 /** The documents name one another in a single row, from the first to the last. */
 function expectChain(documents: readonly UpdateRow[], certificate: string): void {

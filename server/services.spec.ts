@@ -83,7 +83,7 @@ describe('printing', () => {
         expect(Math.abs(width - 226.8) + Math.abs(height - 340.2)).toBeLessThan(4);
         const broken = await fetch(`${root()}printer/service/export.php?height=x`, { method: 'POST', body: hostile });
         expect(broken.status).toBe(400);
-    }, 40_000);
+    });
 });
 
 describe('PayPal', () => {

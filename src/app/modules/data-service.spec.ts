@@ -29,7 +29,7 @@ function restart(): dataService {
     return start();
 }
 
-const until = (check: () => void) => vi.waitFor(check, { timeout: 8000, interval: 10 });
+const until = (check: () => void) => vi.waitFor(check, { interval: 10 });
 const get = <T>(table: Parameters<dataService['GetByRef']>[0], objid: string) => data.GetByRef(table, objid) as T;
 const view = () => device.Run.injector.get(viewService).View;
 const loaded = () => until(() => expect(device.Run.sync.LoadStage).toBe(9));

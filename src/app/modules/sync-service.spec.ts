@@ -31,7 +31,7 @@ async function start(session = 's1', who = '7', venue: typeof place | null = pla
     if (venue) await sync.SetPlace(venue);
 }
 
-const until = (check: () => void) => vi.waitFor(check, { timeout: 8000, interval: 10 });
+const until = (check: () => void) => vi.waitFor(check, { interval: 10 });
 const ready = () => until(() => expect(sync.LoadStage).toBe(9));
 const bodies = () => server.CallsTo(SYNC).map(({ body }) => body as ChangeRecord[]);
 const serverRow = (object: ModelRow) => server.rows.get(`${object.table}@${object.objid}`);

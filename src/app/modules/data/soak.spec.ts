@@ -12,5 +12,4 @@ it.concurrent.each([1, 2, 3])(
     async seed => {
         await soak(seed);
     },
-    120_000,
 );

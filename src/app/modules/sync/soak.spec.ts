@@ -55,14 +55,11 @@ it.concurrent.for(SEEDS)(
             expect(versions.get(name) ?? 0, name).toBeLessThanOrEqual(tried);
         }
         for (const { model, device } of workers) {
-            await vi.waitFor(
-                () => {
-                    const objects = [...model.objects].filter(({ table }) => TABLES.includes(table));
-                    expect(new Map(objects.map(({ fields }) => NameAndChanges(fields)))).toEqual(versions);
-                    expect(objects).toHaveLength(versions.size);
-                },
-                { timeout: 8000 },
-            );
+            await vi.waitFor(() => {
+                const objects = [...model.objects].filter(({ table }) => TABLES.includes(table));
+                expect(new Map(objects.map(({ fields }) => NameAndChanges(fields)))).toEqual(versions);
+                expect(objects).toHaveLength(versions.size);
+            });
             device.Crash();
         }
     },

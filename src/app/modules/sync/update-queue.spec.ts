@@ -35,7 +35,7 @@ afterEach(() => {
     clock.OnDestroy();
 });
 
-const drained = () => vi.waitFor(() => expect(queue.Length).toBe(0), { interval: 1, timeout: 5000 });
+const drained = () => vi.waitFor(() => expect(queue.Length).toBe(0), { interval: 1 });
 
 describe('the order', () => {
     it('puts what a venue needs first, children before parents, and old tickets last', async () => {

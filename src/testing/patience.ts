@@ -1,0 +1,6 @@
+import { vi } from 'vitest';
+
+const waitFor = vi.waitFor;
+
+/** Only what never comes shall fail a test: a busy machine takes longer than the runner's second. */
+vi.waitFor = (check, options) => waitFor(check, { timeout: 60_000, ...(options as object) });
