@@ -66,6 +66,7 @@ it('carries a change from the owner to the waiter and to a guest at a table', as
     const guest = start('GUEST');
     expect(await guest.data.DoAccess(table.objid!, table.authorization!)).toBe(true);
     await until(() => expect(guest.data.place?.products.length).toBeGreaterThan(50));
+    await until(() => expect(table.IsOnline).toBe(true));
 
     const made = new Product(null, owner.data);
     made.name = 'Vermut de la casa';

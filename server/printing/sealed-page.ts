@@ -5,14 +5,40 @@ const POLICY = `default-src 'none'; img-src data:; style-src 'unsafe-inline'; fo
 
 const escaped = (text: string): string => text.replace(/&/g, '&amp;').replace(/"/g, '&quot;').replace(/</g, '&lt;');
 
+/** The width, 300 pixels, at which devices measure how long a page is. */
+const MEASURED_MM = 79.375;
+/** How much longer a page may become on narrow paper. */
+const LONGER = 1.6;
+
+/** Paper in millimetres. */
+interface Paper {
+    readonly width: number;
+    readonly height: number;
+}
+
+/** The paper and margins that a page asks for in a rule that counts for nothing in a frame. */
+function layoutOf(page: string) {
+    const rule = /@page \{([^}]{0,600})\}/.exec(page)?.[1] ?? '';
+    const margin = (side: string) => Number(new RegExp(`margin-${side}: (\\d{1,2})mm`).exec(rule)?.[1] ?? 0);
+    const [, width = 80, height = 200] = /size: (\d{2,3})mm (\d{2,4})mm/.exec(rule) ?? [];
+    const [top, right, left] = ['top', 'right', 'left'].map(margin);
+    return { paper: { width: Number(width), height: Number(height) }, top, right, left };
+}
+
 /**
  * Wraps a page that somebody sent, so that opening it is harmless: it stands in a frame that runs no script, follows no
  * redirection and loads nothing.
  */
-export function sealed(page: string, notes: readonly string[], width = '80mm', height = '90vh'): string {
+export function sealed(page: string, notes: readonly string[], given?: Paper): string {
     const list = notes.map(note => `<p>${escaped(note)}</p>`).join('');
+    const { paper, top, right, left } = layoutOf(page);
+    const inner = (given ?? paper).width - left - right;
+    // Lines break as they did where the height was measured, or the end of a long page would be cut off.
+    const zoom = given ? Math.min(1, inner / MEASURED_MM) : 1;
+    const height = given ? (given.height - top) / zoom : paper.height * LONGER;
+    const size = `width:${inner / zoom}mm;height:${height}mm;zoom:${zoom};margin:${top}mm 0 0 ${left / zoom}mm`;
     return `<!DOCTYPE html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${POLICY}">
-<style>body{margin:0}p{font:12px sans-serif;margin:2px 8px;color:#666}iframe{border:0;display:block;width:${width};height:${height}}</style>
+<style>body{margin:0}p{font:12px sans-serif;margin:2px 8px;color:#666}iframe{border:0;display:block;${size}}</style>
 <iframe sandbox scrolling="no" srcdoc="${escaped(page)}"></iframe>${list}`;
 }
 

@@ -81,7 +81,8 @@ export const exportPdf: Handler = async ({ query, raw, site }) => {
     try {
         const page = raw.toString('utf8');
         const paper = `<style>@page{size:${width}mm ${height}mm;margin:0}</style>`;
-        const whole = sealed(withPictures(page, site.folder), [], `${width}mm`, `${height - 0.5}mm`) + paper;
+        // A little shorter than the paper, or an empty second page follows.
+        const whole = sealed(withPictures(page, site.folder), [], { width, height: height - 0.5 }) + paper;
         const drawn = drawing.then(() => renderPdf(whole));
         drawing = drawn.catch(() => null);
         const pdf = await drawn.catch(error => (console.error('[PRINT] no browser could draw a receipt', error), null));

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Extra } from './extra';
 import type { Offer, OfferItem } from './offer';
 import { OfferPeriod } from './offer-period';
-import type { Product } from './product';
+import type { Place } from './place';
+import { Product } from './product';
 import type { ProductCategory } from './product-category';
 import type { ProductOption } from './product-option';
 import type { ProductSelect } from './product-select';
@@ -104,6 +105,43 @@ describe('a preset', () => {
         expect(
             [item('102', '101'), item('101'), item('101', '102', '103')].map(ordered => select.IsChosen(ordered)),
         ).toEqual([true, false, false]);
+    });
+});
+
+describe('an item of the shared catalogue', () => {
+    let item: Product;
+
+    beforeEach(() => {
+        const place = data.Get<Place>('PLACE', '1');
+        item = new Product(null, data, { volatile: true });
+        item.Info = { name: 'Caña', status: 'CT' };
+        item.SetChild('place', place);
+        place.AddProduct(item);
+        item.IsLoaded = item.IsCatalog = true;
+    });
+
+    it('is sent only once a field of it is written, and comes back when the product is deleted', async () => {
+        const place = item.place!;
+        item.parent = null;
+        await item.DoCommit();
+        expect(data.committed).toEqual([]);
+        item.name = 'Zurito';
+        item.name = 'Caña doble';
+        expect([item.IsCatalog, item.Catalog?.name, item.Catalog?.IsCatalog]).toEqual([false, 'Caña', true]);
+        item.status = 'AC';
+        await item.DoCommit();
+        expect(data.committed.map(({ entrynfo }) => [entrynfo._actn, entrynfo.name])).toEqual([
+            ['do_insert', 'Caña doble'],
+        ]);
+        expect(place.products).toEqual([item]);
+        item.status = 'DE';
+        expect(place.products.filter(({ status }) => status !== 'DE')).toEqual([item.Catalog]);
+    });
+
+    it('only leaves the list when it is deleted itself', () => {
+        const place = item.place!;
+        item.status = 'DE';
+        expect([place.products.length, item.status]).toEqual([0, 'CT']);
     });
 });
 
