@@ -74,14 +74,19 @@ async function askForDocuments({ place }: Till, pem: string): Promise<void> {
     expect(await place.DoCommit(true)).toBe(true);
 }
 
-/** An order with one to three units, sent at once and paid a moment later. */
-async function sell({ place }: Till, units: number): Promise<Ticket> {
+function order({ place }: Till, units: number): Ticket {
     const ticket = place.CreateTicket(null);
     ticket.isopen = true;
     const product = place.products.find(({ price, isgroup }) => price && !isgroup)!;
     for (let unit = 0; unit < units; unit++) ticket.CartAdd(ticket.ToCart(product, []));
     ticket.status = 'AC';
     place.DelCart(ticket);
+    return ticket;
+}
+
+/** An order that is sent at once and paid a moment later. */
+async function sell(till: Till, units: number): Promise<Ticket> {
+    const ticket = order(till, units);
     const sent = ticket.DoCommit();
     ticket.payment = units % 2 ? 'PAYCASH' : 'PAYCARD';
     expect(await Promise.all([sent, ticket.DoCommit()])).toEqual([true, true]);
@@ -135,3 +140,33 @@ function expectChain(documents: readonly UpdateRow[], certificate: string): void
     expect(new Set(named).size).toBe(documents.length);
     for (const sign of named) if (sign) expect(signs).toContain(sign);
 }
+
+it.each<[string, (ticket: Ticket) => void, object]>([
+    ['writes a note on it', ticket => (ticket.comments = 'sin hielo'), { comments: 'sin hielo' }],
+    ['says that it is ready', ticket => (ticket.status = 'RD'), {}],
+])(
+    'a ticket that one device takes the money for stays paid when another one %s',
+    async (_, change, expected) => {
+        const [owner, waiter] = tills;
+        const ticket = order(owner, 1);
+        expect(await ticket.DoCommit()).toBe(true);
+        const same = () => waiter.data.GetByRef('TICKET', ticket.objid) as Ticket | null;
+        await until(() => expect(same()?.IsComplete && same()?.change).toBeTruthy());
+
+        for (const { network } of tills) network.Cut();
+        ticket.payment = 'PAYCASH';
+        change(same()!);
+        expect(await Promise.all([ticket.DoCommit(), same()!.DoCommit()])).toEqual([true, true]);
+        for (const { network, device } of tills) {
+            network.Mend();
+            await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+        }
+        const office = await follow(server, 'owner@zentabo.example', { place: owner.place.objid! });
+        const paid = { status: 'PD', payment: 'PAYCASH', ...expected };
+        expect(office.rows.get(`TICKET${ticket.objid}`)).toMatchObject(paid);
+        for (const { data } of tills) {
+            await until(() => expect(data.GetByRef('TICKET', ticket.objid)).toMatchObject({ ...paid, IsPaid: true }));
+        }
+    },
+    60_000,
+);

@@ -21,6 +21,8 @@ export interface ChangeRecord {
     relation: Relation;
     entrynfo: Record<string, unknown> & { table: TableName; _actn: ChangeAction; objid?: string; _uuid?: string };
     requires: Record<string, Requirement>;
+    /** Only these fields were changed: of the others the server may know better. Without the list all of them count. */
+    changed?: string[];
     /** Seconds since 1970 by the server's clock, when the change was handed over. */
     reference?: number;
 }

@@ -47,7 +47,11 @@ async function check(id: string, isFilled: boolean, services: Services): Promise
     });
     const ticket = data.storage.GetByRef('TICKET', id) as Ticket;
     ticket.isopen = isFilled && !['PD', 'CC', 'DE'].includes(row.status as string);
-    if (!row.taxrate) ticket.taxrate = data.place.TaxRate;
+    if (!row.taxrate) {
+        ticket.taxrate = data.place.TaxRate;
+        // Also when it is the rate that a ticket without one reads as.
+        ticket.FieldChanged('taxrate');
+    }
     for (const item of ticket.products) item.price ??= item.TotalPrice;
     await new TicketCommit(ticket).LogTicketChange();
     data.PushChange(ticket.Commit);

@@ -13,6 +13,8 @@ export interface Change {
     readonly uuid: string | null;
     readonly entry: Readonly<Record<string, unknown>>;
     readonly requires: Readonly<Record<string, Requirement>>;
+    /** The fields to store; null for all that are there. */
+    readonly changed: readonly unknown[] | null;
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
@@ -31,7 +33,7 @@ export function readChange(value: unknown): Change | null {
     const uuid = uuidOf(entry._uuid ?? relation._uuid);
     if (!objid && !uuid) return null;
     const requires = isRecord(value.requires) ? (value.requires as Record<string, Requirement>) : {};
-    return { table, objid, uuid, entry, requires };
+    return { table, objid, uuid, entry, requires, changed: Array.isArray(value.changed) ? value.changed : null };
 }
 
 /** The values of a change in the form that rows have. Fields that only the server writes are left out. */
@@ -41,7 +43,8 @@ export function valuesOf(change: Change, before: Row | null, store: Store, site:
         const value = change.entry[name];
         const isNamed = field.type === 'ref' && Object.hasOwn(change.requires, name);
         if (field.origin !== 'both' || (value === undefined && !isNamed)) continue;
-        if (field.type === 'ref') values[name] = reference(change, name, field, store);
+        if (before && change.changed && !change.changed.includes(name)) values[name] = before[name] as string | null;
+        else if (field.type === 'ref') values[name] = reference(change, name, field, store);
         else if (field.type === 'photo') values[name] = photo(value, (before?.[name] as string | null) ?? null, site);
         else values[name] = toText(field, value);
     }

@@ -7,16 +7,18 @@ import type { Row } from '../store/store';
 import { BadValue } from '../store/values';
 import { fromLocalTime, localTime, zoneOf } from '../zone';
 import type { Work } from './apply';
-import { unchanged } from './records';
+import { unchanged, type Change } from './records';
 import type { Rules } from './rules';
 
 const DAY = 86400_000;
+/** Where a unit's flags say that it was paid. */
+const PAID = 4;
 
 export const ticketRules: Rules = {
-    prepare(values, before, _change, work) {
+    prepare(values, before, change, work) {
         const { store, numbers, caller } = work;
         const place = (before?.place ?? values.place) as string;
-        let next: Fields = { ...values, ...keptPayer(values, before) };
+        let next: Fields = { ...values, ...keptPayer(values, before), ...keptPayment(values, before, change) };
         if (!isStaff(caller.roleAt(place))) {
             next = { ...next, ...guestNumber(next, before, place, work) };
         }
@@ -35,6 +37,23 @@ function keptPayer({ paidby, status, payment }: Fields, before: Row | null): Fie
     const cleared = status === 'PR' || status === 'AC' || payment === null;
     return before?.paidby && !paidby && !cleared ? { paidby: before.paidby as string } : {};
 }
+
+/** Whoever says that an order is ready may not have heard yet that it was paid. */
+function keptPayment({ status, flags }: Fields, before: Row | null, { changed, entry }: Change): Fields {
+    if (before?.status !== 'PD' || status !== 'RD' || !changed || changed.includes('payment') || entry.payment)
+        return {};
+    return { status: 'PD', flags: flags && `${flags.slice(0, 3)}01` };
+}
+
+/** While a ticket is paid, so are its units, also for devices that have not heard of it. */
+export const lineRules: Rules = {
+    prepare(values, before, _change, { store }) {
+        const { flags } = values;
+        const wasPaid = (before?.flags as string | null)?.[PAID] === '1';
+        if (!flags || !wasPaid || store.get('TICKET', before!.ticket as string)?.status !== 'PD') return values;
+        return { ...values, flags: `${flags.slice(0, PAID)}1${flags.slice(PAID + 1)}` };
+    },
+};
 
 /** All guests of a venue share one series, so a number that another order may hold already is replaced. */
 function guestNumber(values: Fields, before: Row | null, place: string, { numbers }: Work): Fields {

@@ -183,6 +183,10 @@ export abstract class BaseObject {
     protected abstract _Register(): void;
     /** What has to be read before the fields can be sent, such as a new picture. */
     protected abstract _PrepareChange(): Promise<void>;
+    /** The names of the fields to store, or null for all. */
+    protected get _ChangedFields(): string[] | null {
+        return null;
+    }
     /** The local changes are in a record now. */
     protected abstract _ChangesTaken(): void;
 
@@ -198,6 +202,8 @@ export abstract class BaseObject {
         const identity = this.objid ? { objid: this.objid } : { _uuid: this._uuid };
         const entrynfo = { ...this.Change, table: this.table, _actn: action, ...identity };
         const record: ChangeRecord = { relation, entrynfo, requires: this.Requires };
+        const changed = action === 'do_update' && this._ChangedFields;
+        if (changed) record.changed = changed;
         if (this._toInsert) this._isSent = true;
         this._toInsert = this._toUpdate = this._toCommit = false;
         this._ChangesTaken();

@@ -284,6 +284,14 @@ export abstract class DataObject extends RelatedObject {
         this.data.storage.AddObject(this);
     }
 
+    /** The fields that were changed here since the object came from the server; null when it has not, or none was. */
+    protected _FieldsSinceRow(): string[] | null {
+        const changed = this._changed;
+        if (!this._row || !changed?.size) return null;
+        const { plain, references } = this._schema;
+        return [...plain, ...references].filter(({ name }) => changed.has(name)).map(({ wire }) => wire);
+    }
+
     protected _ChangesTaken(): void {
         this._taken = this._changed;
         this._changed = this._refused = null;
@@ -365,9 +373,10 @@ export abstract class DataObject extends RelatedObject {
     }
 
     /** Shows a change that the server does not have yet: what its record holds, except where something newer stands. */
-    Restore({ entrynfo, requires }: ChangeRecord): void {
+    Restore({ entrynfo, requires, changed }: ChangeRecord): void {
+        const isSent = (wire: string) => wire in entrynfo && (!changed || changed.includes(wire));
         for (const { name, wire, type, Read } of this._schema.plain) {
-            if (!(wire in entrynfo) || this._IsLocal(name)) continue;
+            if (!isSent(wire) || this._IsLocal(name)) continue;
             const value = entrynfo[wire];
             this.patchValue(
                 this.Record,
@@ -376,7 +385,7 @@ export abstract class DataObject extends RelatedObject {
             );
         }
         for (const { name, wire, table } of this._schema.references) {
-            if (!(wire in entrynfo) || this._IsLocal(name)) continue;
+            if (!isSent(wire) || this._IsLocal(name)) continue;
             const requirement = requires?.[wire];
             const { objid, _uuid } = requirement?.relation ?? { objid: entrynfo[wire] as string | null };
             const known = this.data.storage.GetByRef(table, objid, _uuid);

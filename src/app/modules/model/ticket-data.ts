@@ -76,7 +76,12 @@ export class TicketData extends DataObject {
     /** No time means now. */
     override set created(value: Date | null) {
         super.created = value ?? new Date();
-        this.ToUpdate = true;
+        this.FieldChanged('created');
+    }
+
+    /** Another device may take the payment while this one writes a note. */
+    protected override get _ChangedFields(): string[] | null {
+        return this._FieldsSinceRow();
     }
 
     /** The tax services that have the ticket. */

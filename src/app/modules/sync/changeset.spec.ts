@@ -65,6 +65,23 @@ describe('the order of the changes', () => {
 });
 
 describe('a commit', () => {
+    it('stores what an earlier one of the same object was to store, also when that one did not arrive', () => {
+        const fields = (...changed: string[]) => ({ ...change('a'), changed });
+        changes.Commit([fields('status', 'payment')]);
+        changes._resolve_syncchanges(1);
+        changes.Commit([fields('comments')]);
+        changes.Commit([fields('price')]);
+        expect(changes.Changes.map(({ changed }) => changed)).toEqual([
+            ['status', 'payment'],
+            ['comments', 'price'],
+        ]);
+        changes._append_waitchanges();
+        expect(changes.Changes.map(({ changed }) => changed)).toEqual([['status', 'payment', 'comments', 'price']]);
+        changes.Commit([change('a')]);
+        changes.Commit([fields('status')]);
+        expect(changes.Changes.map(({ changed }) => changed)).toEqual([undefined]);
+    });
+
     it.each([
         ['@commit_error_relation_not_found', [change('a', { x: { _uuid: 'nobody' } }, { price: '2' })]],
         [

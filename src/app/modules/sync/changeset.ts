@@ -145,8 +145,8 @@ export class Changeset {
     private _return(own: readonly ChangeRecord[]): void {
         if (!own.length) return;
         const newer = this._sending ? this._waitchanges : this._syncchanges;
-        const all = own.filter(record => _IndexOfChange(record, newer) < 0);
-        all.push(...newer);
+        const all = [...own];
+        for (const record of newer) replace(all, record);
         SortChanges(all);
         if (this._sending) this._waitchanges = all;
         else this._syncchanges = all;
@@ -186,8 +186,13 @@ function fitting(list: readonly ChangeRecord[]): number {
     return over < 0 ? list.length : over;
 }
 
+/** The newer record of an object takes the place of an older one, and stores what that one was to store as well. */
 function replace(list: ChangeRecord[], record: ChangeRecord): void {
     const at = _IndexOfChange(record, list);
-    if (at >= 0) list.splice(at, 1);
+    if (at >= 0) {
+        const [{ changed }] = list.splice(at, 1);
+        if (changed && record.changed) record.changed = [...new Set([...changed, ...record.changed])];
+        else delete record.changed;
+    }
     list.push(record);
 }
