@@ -10,6 +10,11 @@ import type { User } from '../../../modules/model/user';
 import { AddressValue, newAddress } from '../../common/ui-address/address-value';
 import { UiAddress } from '../../common/ui-address/ui-address';
 
+interface Row {
+    readonly address: Address;
+    readonly value: AddressValue;
+}
+
 /** Where a delivery customer has orders brought. */
 @Component({
     selector: 'ui-delivery',
@@ -23,7 +28,7 @@ export class UiDelivery extends languageSupport implements OnInit {
 
     /** A new row, whose dialog is open; it goes again when nothing was entered. */
     protected readonly adding = signal(false);
-    protected readonly rows = signal<readonly { address: Address; value: AddressValue }[]>([]);
+    protected readonly rows = signal<readonly Row[]>([]);
     private readonly _data = inject(dataService);
 
     constructor() {
@@ -48,9 +53,11 @@ export class UiDelivery extends languageSupport implements OnInit {
         this._list();
     }
 
-    protected async change(address: Address, value: AddressValue): Promise<void> {
-        address.Data = value;
-        if (address.ToUpdate) await address.DoCommit();
+    /** The field also reports what it was given. */
+    protected async change(row: Row, value: AddressValue): Promise<void> {
+        if (value === row.value) return;
+        row.address.Data = value;
+        await row.address.DoCommit();
     }
 
     /** The fields take a new value only when it is another object. */
