@@ -219,6 +219,19 @@ describe('an offer', () => {
         expect(offer('0.00').Check([item('11', 3)])).toBe(false);
     });
 
+    it('is saved without what was taken out of it while it was edited', async () => {
+        const source = offer('5.00', ['11'], ['12']);
+        data.Apply({ table: 'OFFERPERIOD', objid: '5', offer: '1', status: 'AC' });
+        source.AddPeriod(data.Get<OfferPeriod>('OFFERPERIOD', '5'));
+        const copy = source.Copy();
+        copy.periods[0].status = 'DE';
+        copy.products[0].status = 'DE';
+        copy.CopyOf = null;
+        await copy.DoCommit();
+        expect(data.committed.map(({ entrynfo }) => entrynfo.table)).toEqual(['OFFER', 'OFFERPRODUCT']);
+        expect([source.periods.length, source.products.length]).toEqual([1, 2]);
+    });
+
     it('follows a product that was saved anew, with the options that it includes', () => {
         const source = productWith('2.00', ['SINGLE', [0.5, 1]]);
         data.Apply({ table: 'OFFERPRODUCTOPT', objid: '70', product: '1', prodopt: '101', status: 'AC' });

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Place } from './place';
 import { Product } from './product';
 import type { ProductCategory } from './product-category';
@@ -138,6 +138,20 @@ describe('a copy', () => {
         await copy.DoCommit();
         expect(data.committed[0].entrynfo).toMatchObject({ _actn: 'do_update', objid: '7', name: 'Cortado' });
     });
+});
+
+it('sends the picture that was chosen last, also when that happened while another was read', async () => {
+    data.Apply({ table: 'PRODUCT', objid: '7', name: 'Caña' });
+    const product = data.Get<Product>('PRODUCT', '7');
+    vi.spyOn(data, 'ReadPicture').mockImplementation(async url => {
+        if (url === 'blob:first') product.photo = 'blob:second';
+        return `content of ${url}`;
+    });
+    product.photo = 'blob:first';
+    await product.DoCommit();
+    expect(data.committed.map(({ entrynfo }) => entrynfo.photo)).toEqual([
+        { url: null, b64: 'content of blob:second' },
+    ]);
 });
 
 it('clears only the reference that is cleared, also when another names the same object', () => {

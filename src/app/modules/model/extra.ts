@@ -1,15 +1,15 @@
 import type { BaseObject } from './base-object';
-import { DataObject, describe } from './data-object';
+import { describe } from './data-object';
 import type { ExtraPeriod } from './extra-period';
 import type { ExtraProduct } from './extra-product';
 import type { ExtraQrCode } from './extra-qr-code';
 import type { Place } from './place';
-import { PriceParts, pricedParts } from './price-parts';
 import type { Product } from './product';
 import { takesIn } from './product-links';
 import type { QrCode } from './qr-code';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 import type { Ticket } from './ticket';
+import { TimedObject } from './timed-object';
 
 /** A fixed amount for a ticket or for each item, or a percentage of what the items cost. */
 export type ExtraType = 'TICKET' | 'ITEMFIXED' | 'ITEMPCNT';
@@ -30,18 +30,10 @@ export interface ExtraData {
     readonly products: readonly ExtraProduct[];
 }
 
-export class ExtraData extends DataObject {
+export class ExtraData extends TimedObject {
     static {
         const initial = { allday: true, allprd: true };
         describe(this, 'EXTRA', { names: { photo64: 'base64' }, initial, parent: 'place' });
-    }
-
-    AddPeriod(period: ExtraPeriod): void {
-        this.AddChild('periods', period);
-    }
-
-    DelPeriod(period: ExtraPeriod): void {
-        this.DelChild('periods', period);
     }
 
     AddTable(table: ExtraQrCode): void {
@@ -50,14 +42,6 @@ export class ExtraData extends DataObject {
 
     DelTable(table: ExtraQrCode): void {
         this.DelChild('tables', table);
-    }
-
-    AddProduct(product: ExtraProduct): void {
-        this.AddChild('products', product);
-    }
-
-    DelProduct(product: ExtraProduct): void {
-        this.DelChild('products', product);
     }
 }
 
@@ -68,7 +52,7 @@ export class Extra extends ExtraData {
     }
 
     override get products(): readonly ExtraProduct[] {
-        return (this.GetChildren('products') as readonly ExtraProduct[]).filter(link => link.IsValid);
+        return this._links as readonly ExtraProduct[];
     }
 
     /** Guests are told of their own table's links alone, which hang on the table. */
@@ -81,26 +65,6 @@ export class Extra extends ExtraData {
 
     override get Children(): readonly BaseObject[] {
         return [...this.periods, ...this.tables, ...this.products];
-    }
-
-    get avatar(): string | null {
-        return this.photo ?? this.avatarPhoto(this.name);
-    }
-
-    get hasPhoto(): boolean {
-        return Boolean(this.photo) && !this.isAvatarPhoto(this.photo);
-    }
-
-    get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
-    }
-
-    get IsActive(): boolean {
-        return this.status === 'AC' && (this.allday || this.periods.some(period => period.IsActive));
-    }
-
-    get Price(): PriceParts | null {
-        return pricedParts(this.price);
     }
 
     _CheckApplies(product: Product | null): boolean {
@@ -125,11 +89,6 @@ export class Extra extends ExtraData {
 
     /** As `SetProduct` of an offer. */
     SetProduct(oldproduct: Product, newproduct: Product): Extra | null {
-        if (!this.IsValid || !this.products.some(({ product }) => product === oldproduct)) return null;
-        const extra = oldproduct.isgroup ? this : this.Copy();
-        for (const link of extra.products) if (link.product === oldproduct) link.product = newproduct;
-        if (extra === this) return null;
-        extra.CopyOf = null;
-        return extra;
+        return this._Follow(oldproduct, link => (link.product = newproduct));
     }
 }

@@ -1,14 +1,14 @@
 import type { BaseObject } from './base-object';
-import { DataObject, describe } from './data-object';
+import { describe } from './data-object';
 import type { OfferPeriod } from './offer-period';
 import type { OfferProduct } from './offer-product';
 import type { Place } from './place';
 import { OfferMatcher, priced } from './offer-matcher';
-import { PriceParts, pricedParts } from './price-parts';
 import type { Product } from './product';
 import { OptionMap, mapOptions } from './product-links';
 import type { ProductOption } from './product-option';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { TimedObject } from './timed-object';
 
 export interface OfferData {
     status: string | null;
@@ -24,25 +24,9 @@ export interface OfferData {
     readonly products: readonly OfferProduct[];
 }
 
-export class OfferData extends DataObject {
+export class OfferData extends TimedObject {
     static {
         describe(this, 'OFFER', { names: { photo64: 'base64' }, parent: 'place' });
-    }
-
-    AddPeriod(period: OfferPeriod): void {
-        this.AddChild('periods', period);
-    }
-
-    DelPeriod(period: OfferPeriod): void {
-        this.DelChild('periods', period);
-    }
-
-    AddProduct(product: OfferProduct): void {
-        this.AddChild('products', product);
-    }
-
-    DelProduct(product: OfferProduct): void {
-        this.DelChild('products', product);
     }
 }
 
@@ -68,31 +52,11 @@ export class Offer extends OfferData {
     }
 
     override get products(): readonly OfferProduct[] {
-        return (this.GetChildren('products') as readonly OfferProduct[]).filter(link => link.IsValid);
+        return this._links as readonly OfferProduct[];
     }
 
     override get Children(): readonly BaseObject[] {
         return [...this.periods, ...this.products];
-    }
-
-    get avatar(): string | null {
-        return this.photo ?? this.avatarPhoto(this.name);
-    }
-
-    get hasPhoto(): boolean {
-        return Boolean(this.photo) && !this.isAvatarPhoto(this.photo);
-    }
-
-    get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
-    }
-
-    get IsActive(): boolean {
-        return this.status === 'AC' && (this.allday || this.periods.some(period => period.IsActive));
-    }
-
-    get Price(): PriceParts | null {
-        return pricedParts(this.price);
     }
 
     /**
@@ -118,12 +82,7 @@ export class Offer extends OfferData {
      * null where it is not concerned or its links could be changed in place.
      */
     SetProduct(oldproduct: Product, newproduct: Product, options?: OptionMap): Offer | null {
-        if (!this.IsValid || !this.products.some(({ product }) => product === oldproduct)) return null;
         const map = options ?? mapOptions(oldproduct, newproduct);
-        const offer = oldproduct.isgroup ? this : this.Copy();
-        for (const link of offer.products) if (link.product === oldproduct) link.Follow(newproduct, map);
-        if (offer === this) return null;
-        offer.CopyOf = null;
-        return offer;
+        return this._Follow(oldproduct, link => (link as OfferProduct).Follow(newproduct, map));
     }
 }

@@ -1,0 +1,75 @@
+import { DataObject } from './data-object';
+import type { PeriodData } from './period-data';
+import { PriceParts, pricedParts } from './price-parts';
+import type { Product } from './product';
+
+interface ProductLink extends DataObject {
+    product: Product | null;
+    readonly IsValid: boolean;
+}
+
+export interface TimedObject {
+    status: string | null;
+    name: string | null;
+    price: number | null;
+    photo: string | null;
+    allday: boolean;
+    readonly periods: readonly PeriodData[];
+}
+
+/** What offers and supplements share: a price, a picture, the products that they list, and the hours when they apply. */
+export abstract class TimedObject extends DataObject {
+    AddPeriod(period: PeriodData): void {
+        this.AddChild('periods', period);
+    }
+
+    DelPeriod(period: PeriodData): void {
+        this.DelChild('periods', period);
+    }
+
+    AddProduct(product: ProductLink): void {
+        this.AddChild('products', product);
+    }
+
+    DelProduct(product: ProductLink): void {
+        this.DelChild('products', product);
+    }
+
+    get avatar(): string | null {
+        return this.photo ?? this.avatarPhoto(this.name);
+    }
+
+    get hasPhoto(): boolean {
+        return Boolean(this.photo) && !this.isAvatarPhoto(this.photo);
+    }
+
+    get IsValid(): boolean {
+        return Boolean(this.status) && this.status !== 'DE';
+    }
+
+    get IsActive(): boolean {
+        return this.status === 'AC' && (this.allday || this.periods.some(period => period.IsActive));
+    }
+
+    get Price(): PriceParts | null {
+        return pricedParts(this.price);
+    }
+
+    protected get _links(): readonly ProductLink[] {
+        return (this.GetChildren('products') as readonly ProductLink[]).filter(link => link.IsValid);
+    }
+
+    /**
+     * Turns the links to a product that was saved as a new record. Answers the object that takes this one's place, or null
+     * where it is not concerned or its links could be changed in place.
+     */
+    protected _Follow(oldproduct: Product, turn: (link: ProductLink) => void): this | null {
+        const names = (link: ProductLink) => link.product === oldproduct;
+        if (!this.IsValid || !this._links.some(names)) return null;
+        const next = oldproduct.isgroup ? this : this.Copy();
+        next._links.filter(names).forEach(turn);
+        if (next === this) return null;
+        next.CopyOf = null;
+        return next;
+    }
+}
