@@ -112,7 +112,7 @@ export class TestSurroundings implements ModelSurroundings {
         this.warnings.push(text);
     }
 
-    async ReadPicture(): Promise<string | null> {
+    async ReadPicture(_url: string): Promise<string | null> {
         return null;
     }
 
