@@ -205,8 +205,8 @@ export class RefreshLoop {
         const { Session, Connected, Pending } = this._sync;
         const selection = this._selection;
         const isFullLoad = this._timestamp === 0;
-        const isConnected = (await Connected.UpdateConnection(this._timestamp)) || isFullLoad;
-        if (selection !== this._selection || !Session.session) return false;
+        // What the device has stored must not wait for a slow network.
+        const connecting = Connected.UpdateConnection(this._timestamp);
 
         const target = TargetCache.Of(Session);
         if (this._toreset) {
@@ -220,7 +220,8 @@ export class RefreshLoop {
         }
         this._target = target;
         if (this._timestamp === 0) await this._CacheLoad(target);
-        if (selection !== this._selection || !isConnected) return false;
+        const isConnected = (await connecting) || isFullLoad;
+        if (selection !== this._selection || !isConnected || !Session.session) return false;
         return this._synchronize(target, synchronous);
     }
 
