@@ -1,7 +1,7 @@
 import type { BrowserContextOptions } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Device } from '../server/testing/serve';
-import { Follower } from '../server/testing/venue';
+import { Follower, update } from '../server/testing/venue';
 import { LoginScreen } from './screens/login';
 import { Venue } from './screens/venue';
 import { VenueChooser } from './screens/venue-chooser';
@@ -21,6 +21,18 @@ async function enter(email = OWNER, device: BrowserContextOptions = PHONE, remem
     const chooser = await new VenueChooser(page).shown();
     await chooser.venue('bar_la_esquina').click();
     return { page, chooser, venue: await new Venue(page).shown() };
+}
+
+/** The owner on another device, who follows the venue. */
+async function owner(): Promise<Follower> {
+    const device = new Device(() => `${bar.url}zbo-server/`, 'ANOTHER-DEVICE');
+    await device.login(OWNER, DEMO_PASSWORD);
+    const follower = await new Follower(device).connect();
+    await follower.sync();
+    follower.target = { place: follower.all('PLACE').find(({ name }) => name === 'Bar La Esquina')!.objid };
+    follower.timestamp = '0';
+    await follower.sync();
+    return follower;
 }
 
 const common = ['edituser', 'logout', 'openbar', 'openkit', 'placeorder', 'placeproducts', 'placeoffers'];
@@ -82,13 +94,7 @@ it('opens and closes the bar and the kitchen for everybody', async () => {
         .poll(() => venue.entry('openkit').getAttribute('aria-pressed'), { timeout: 10_000 })
         .not.toBe(before[1]);
 
-    const device = new Device(() => `${bar.url}zbo-server/`, 'ANOTHER-DEVICE');
-    await device.login(OWNER, DEMO_PASSWORD);
-    const follower = await new Follower(device).connect();
-    await follower.sync();
-    follower.target = { place: follower.all('PLACE').find(({ name }) => name === 'Bar La Esquina')!.objid };
-    follower.timestamp = '0';
-    await follower.sync();
+    const follower = await owner();
     const values = ['barIsOpen', 'kitIsOpen'].map(
         key => follower.all('PLACEOPT').find(row => row.opkey === key)!.value,
     );
@@ -123,4 +129,17 @@ it('is there again after a reload, and after a restart without a network, until 
     await restarted.goto(bar.url);
     await new LoginScreen(restarted).shown();
     await context.close();
+});
+
+it('sends out a waiter who is removed', async () => {
+    const { page } = await enter(WAITER);
+    const follower = await owner();
+    const user = follower.all('USER').find(({ email }) => email === WAITER)!.objid;
+    const staff = follower.all('STAFF').find(row => row.user === user)!.objid;
+    await follower.sync(update('STAFF', staff, { status: 'DE' }));
+    await page.getByTestId('modal-alert-button-ok').click();
+    const login = await new LoginScreen(page).shown();
+    await login.login(WAITER, DEMO_PASSWORD);
+    expect(await (await new VenueChooser(page).shown()).names()).toEqual([]);
+    await page.context().close();
 });
