@@ -367,8 +367,11 @@ export abstract class DataObject extends RelatedObject {
         for (const { name, wire, table, single } of this._schema.lists) {
             const objids = row[wire] as string[] | undefined;
             if (!objids) continue;
-            if (single) this.SetChild(name, objids.length ? this._Placeholder(table, objids[0]) : null);
-            else if (objids.length) this.SetChildren(objids, name, table);
+            if (single) {
+                // A server that lists none may not have heard yet of the one that was made here.
+                if (objids.length) this.SetChild(name, this._Placeholder(table, objids[0]));
+                else if (this._references[name]?.objid) this.SetChild(name, null);
+            } else if (objids.length) this.SetChildren(objids, name, table);
         }
     }
 

@@ -245,8 +245,11 @@ it('shows its PayPal account again after a restart with changes that the server 
         },
         requires: { place: { intofrom: { to: 'paypal', by: 'place' }, relation, requires: {} } },
     });
+    data.Apply({ table: 'PLACE', objid: '1', user: '1', paypal: [] });
     expect(place.paypal).toBe(account);
-    place.paypal = null;
+    data.Apply({ table: 'PAYPAL', objid: '3', _uuid: account._uuid, place: '1' });
+    expect(place.paypal?.objid).toBe('3');
+    data.Apply({ table: 'PLACE', objid: '1', user: '1', paypal: [] });
     expect(place.paypal).toBeNull();
 });
 
