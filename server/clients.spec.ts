@@ -150,3 +150,36 @@ it('makes a venue with all that its settings hold in one commit', async () => {
     expect(place.areas).toEqual([area]);
     expect(device.messages).toEqual([]);
 });
+
+it('saves a changed group in place, with the products in it and what lists it', async () => {
+    const [owner, waiter] = await Promise.all([enter('owner@zentabo.example'), enter('waiter@zentabo.example')]);
+    const { place, data } = owner;
+    const listing = ({ extras }: Place, name: string) =>
+        extras.filter(extra => extra.products.some(({ product }) => product?.name === name)).map(({ name }) => name);
+    const inside = ({ products }: Place, name: string) => products.filter(({ parent }) => parent?.name === name).length;
+    const old = place.extras.flatMap(({ products }) => products).find(({ product }) => product?.isgroup)!.product!;
+    const before = [old.objid, listing(place, old.name!), inside(place, old.name!)];
+    expect(before).toEqual([expect.any(String), [expect.any(String)], expect.any(Number)]);
+
+    const next = old.Copy();
+    next.name = 'De la barra';
+    next.CopyOf = null;
+    const save = (transaction: Transaction) => {
+        for (const holder of followProduct(place, old, next)) transaction.SendCommit(holder);
+        old.status = 'DE';
+        transaction.SendCommit(old);
+        next.Replace(old);
+        transaction.SendCommit(next);
+    };
+    expect(await data.InTransaction(save, true)).toBe(true);
+    for (const venue of [place, waiter.place]) {
+        const now = () => [
+            venue.products.find(({ name }) => name === 'De la barra')?.objid,
+            listing(venue, 'De la barra'),
+            inside(venue, 'De la barra'),
+        ];
+        await until(() => expect(now()).toEqual(before));
+    }
+    expect([...data.storage.Objects('EXTRAPRODUCT')].some(({ IsChanged }) => IsChanged)).toBe(false);
+    expect(owner.device.messages).toEqual([]);
+}, 40_000);

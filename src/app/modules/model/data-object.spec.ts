@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Place } from './place';
+import type { OfferProduct } from './offer-product';
 import { Product } from './product';
 import type { ProductCategory } from './product-category';
 import type { ProductDepend } from './product-depend';
@@ -132,7 +133,11 @@ describe('a copy', () => {
         const copy = source.Copy();
         copy.name = 'Cortado';
         copy.CopyOf = null;
+        const offered = data.NewObject('OFFERPRODUCT', null) as OfferProduct;
+        offered.product = copy;
         copy.Replace(source);
+        expect([offered.product, copy.categories[0].product]).toEqual([copy, copy]);
+        expect([...data.storage.Objects('PRODUCT')]).toEqual([copy]);
         expect(data.Get('PRODUCT', '7')).toBe(copy);
         expect(data.Get<Place>('PLACE', '1').products).toEqual([copy]);
         await copy.DoCommit();

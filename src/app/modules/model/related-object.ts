@@ -87,7 +87,8 @@ export abstract class RelatedObject extends BaseObject {
     /** This object takes the place of `source`: its identity, and every field and list that holds it. */
     Replace(source: DataObject): void {
         this.data.storage.DelObject(source);
-        for (const { from, field } of this._TakeHoldings()) from._DropMember(field, this._self);
+        this.data.storage.DelObject(this._self);
+        const listed = this._LeaveLists();
         this._uuid = source._uuid;
         if (source.objid) {
             this.objid = source.objid;
@@ -99,6 +100,7 @@ export abstract class RelatedObject extends BaseObject {
         }
         this.data.storage.AddObject(this._self);
         source.GiveWay(this._self);
+        this._ReturnTo(listed);
     }
 
     /** Whoever holds this object holds `successor` from now on. */
@@ -112,9 +114,17 @@ export abstract class RelatedObject extends BaseObject {
 
     /** The server has given the object its id. */
     OnResolve(objid: string | null): void {
-        // The lists know it under its client identifier: it leaves them before its key changes, and comes back after.
-        const listed = this._holdings.filter(({ from, field }) => from._lists[field]?.Delete(this._self));
+        const listed = this._LeaveLists();
         this.data.storage.Resolve(this._self, objid);
+        this._ReturnTo(listed);
+    }
+
+    /** Lists know an object by its identity: it leaves them before that changes, and comes back after. */
+    private _LeaveLists(): readonly Holding[] {
+        return this._holdings.filter(({ from, field }) => from._lists[field]?.Delete(this._self));
+    }
+
+    private _ReturnTo(listed: readonly Holding[]): void {
         for (const { from, field } of listed) {
             if (!from._lists[field].Insert(this._self)) this._Forget(from, field);
         }
