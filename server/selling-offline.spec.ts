@@ -2,26 +2,14 @@ import type { UpdateRow } from '@wire/records';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { dataService } from '../src/app/modules/data-service';
 import { Address } from '../src/app/modules/model/address';
 import { prepareNodeXml } from '../src/app/modules/model/node-xml';
-import type { Place } from '../src/app/modules/model/place';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
 import { verifyWithXmlsec } from '../src/app/modules/model/testing/xmlsec';
 import type { Ticket } from '../src/app/modules/model/ticket';
-import { Dice } from '../src/app/modules/sync/testing/dice';
-import { TestDevice } from '../src/app/modules/sync/testing/test-device';
-import { UnsteadyNetwork } from '../src/app/modules/sync/testing/unsteady-network';
-import { viewService } from '../src/app/modules/view-service';
-import { PASSWORD, serve, type TestServer } from './testing/serve';
+import { serve, type TestServer } from './testing/serve';
+import { closeTill, openTill, until, type Till } from './testing/tills';
 import { follow } from './testing/venue';
-
-interface Till {
-    readonly device: TestDevice;
-    readonly network: UnsteadyNetwork;
-    data: dataService;
-    place: Place;
-}
 
 const SALES = 12;
 
@@ -37,33 +25,9 @@ beforeEach(() => {
         for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
 });
 afterAll(async () => {
-    for (const { device, data } of tills) {
-        data.ngOnDestroy();
-        device.Crash();
-    }
+    tills.forEach(closeTill);
     await server.close();
 });
-
-const until = (check: () => void | Promise<void>) => vi.waitFor(check, { interval: 50 });
-
-async function openTill(email: string): Promise<Till> {
-    const network = new UnsteadyNetwork((input, init) => {
-        const { pathname, search } = new URL(String(input));
-        return fetch(server.url.slice(0, -1) + pathname + search, init);
-    }, new Dice(1));
-    const device = new TestDevice(network.Transport);
-    const { injector } = device.Start();
-    const data = injector.get(dataService);
-    injector.get(viewService).Access = 'LOGIN';
-    expect(await data.DoLogin(email, PASSWORD)).toBe(true);
-    const places = [...(data.user?.places ?? []), ...(data.user?.waiters ?? []).map(({ place }) => place)] as Place[];
-    const place = places.find(({ name }) => name === 'Bar La Esquina')!;
-    await data.SetPlace(place);
-    await until(() => expect(device.Run.sync.LoadStage).toBe(9));
-    const till = { device, network, data, place };
-    tills.push(till);
-    return till;
-}
 
 async function askForDocuments({ place }: Till, pem: string): Promise<void> {
     const fiscal = new Address(null, place.data);
@@ -98,9 +62,10 @@ const valueOf = (xml: string, name: string) => new RegExp(`<${name}>([^<]*)`).ex
 
 it('two devices sell without a network; then every number is there once, in one chain, and every ticket paid', async () => {
     const { certificate, key } = await testCertificate();
-    const owner = await openTill('owner@zentabo.example');
+    const owner = await openTill(server, 'owner@zentabo.example');
     await askForDocuments(owner, key + certificate);
-    const waiter = await openTill('waiter@zentabo.example');
+    const waiter = await openTill(server, 'waiter@zentabo.example');
+    tills.push(owner, waiter);
     const tickets = [await sell(owner, 1), await sell(waiter, 2)];
 
     for (const { network } of tills) network.Cut();

@@ -11,8 +11,8 @@ import { unchanged, type Change } from './records';
 import type { Rules } from './rules';
 
 const DAY = 86400_000;
-/** Where a unit's flags say that it was paid. */
-const PAID = 4;
+/** Where a unit's flags say that it is ready, and that it was paid. */
+const [READY, PAID] = [2, 4];
 
 export const ticketRules: Rules = {
     prepare(values, before, change, work) {
@@ -45,13 +45,16 @@ function keptPayment({ status, flags }: Fields, before: Row | null, { changed, e
     return { status: 'PD', flags: flags && `${flags.slice(0, 3)}01` };
 }
 
-/** While a ticket is paid, so are its units, also for devices that have not heard of it. */
+/** While a ticket is paid, so are its units, and one that is being paid stays ready, also for devices that have not heard. */
 export const lineRules: Rules = {
     prepare(values, before, _change, { store }) {
         const { flags } = values;
-        const wasPaid = (before?.flags as string | null)?.[PAID] === '1';
-        if (!flags || !wasPaid || store.get('TICKET', before!.ticket as string)?.status !== 'PD') return values;
-        return { ...values, flags: `${flags.slice(0, PAID)}1${flags.slice(PAID + 1)}` };
+        const known = before?.flags as string | null | undefined;
+        if (!flags || !known) return values;
+        const isPaid = known[PAID] === '1' && store.get('TICKET', before!.ticket as string)?.status === 'PD';
+        const isReady = known[READY] === '1' && known[PAID] !== '1' && flags[PAID] === '1';
+        const kept = [...flags].map((flag, at) => ((at === PAID && isPaid) || (at === READY && isReady) ? '1' : flag));
+        return { ...values, flags: kept.join('') };
     },
 };
 

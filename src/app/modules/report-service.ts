@@ -143,9 +143,10 @@ export class reportService implements OnDestroy {
     async AccountTickets(account: PayAccount): Promise<readonly Ticket[]> {
         const known = this._accounts.get(account.objref);
         if (known) return known;
-        const end = new Date();
-        const ini = new Date(end);
-        ini.setFullYear(end.getFullYear() - 1);
+        const [ini, end] = [new Date(), new Date()];
+        ini.setFullYear(ini.getFullYear() - 1);
+        // The server's clock may be ahead of this one, and the newest tickets are owed too.
+        end.setDate(end.getDate() + 1);
         const loaded = await this._LoadTickets(account.place, ini, end, true);
         if (!loaded) return [];
         const tickets = loaded.filter(ticket => ticket.IsValid && ticket.account === account);

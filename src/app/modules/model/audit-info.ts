@@ -81,6 +81,9 @@ const EMPTY = {
 
 type Totals = typeof EMPTY;
 
+/** As the server has it, or a payment in the last second of a period would be counted here and in the next one. */
+const secondOf = (time: Date | null | undefined) => Math.floor((time?.getTime() ?? 0) / 1000);
+
 function addItems(totals: Totals, ticket: Ticket, cancelled: boolean): void {
     for (const { status, price, charge, fixed } of ticket.products) {
         if (cancelled || status === 'DE' || status === 'CC') {
@@ -159,14 +162,14 @@ export class AuditInfo extends AuditInfoData {
     /** The tickets that were paid or cancelled between the closing before and this one. */
     private _AuditTickets(): readonly Ticket[] {
         const { audit } = this;
-        const end = audit?.created?.getTime() ?? 0;
+        const end = secondOf(audit?.created);
         const earlier = (audit?.place?.audits ?? [])
             .filter(other => other !== audit)
-            .map(other => other.created!.getTime());
+            .map(other => secondOf(other.created));
         const start = Math.max(0, ...earlier.filter(time => time <= end));
         return (audit?.place?.tickets ?? []).filter(ticket => {
             if (!ticket.paidon && ticket.status !== 'CC' && ticket.status !== 'DE') return false;
-            const date = (ticket.paidon ?? ticket.updated)?.getTime() ?? 0;
+            const date = secondOf(ticket.paidon ?? ticket.updated);
             return start <= date && date < end;
         });
     }

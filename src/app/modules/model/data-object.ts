@@ -274,8 +274,18 @@ export abstract class DataObject extends RelatedObject {
         return this._schema.owns.flatMap(name => this.GetChild(name) ?? this.GetChildren(name));
     }
 
+    /** One that was built of data, with all that it owns, lives on as an ordinary object and sends what was changed. */
+    protected _ComeAlive(): void {
+        if (!this._isVolatile) return;
+        this._JoinModel();
+        this._Register();
+        this._toUpdate = this._changed !== null;
+        for (const child of this.Children) (child as DataObject)._ComeAlive();
+    }
+
     /** Commits the object as updated though nothing changed. */
     async ForceCommit(): Promise<void> {
+        this._ComeAlive();
         this._toUpdate = true;
         await this.DoCommit();
     }

@@ -37,7 +37,7 @@ export abstract class RelatedObject extends BaseObject {
         if (next) this._Hold(next, target);
         if (held) this._Release(held, target);
         this.DoRefresh(next ? next.table : this.table);
-        return !this._isVolatile;
+        return true;
     }
 
     AddChild(target: string, child: DataObject | null | undefined): void {

@@ -62,7 +62,8 @@ export interface TicketData {
 export class TicketData extends DataObject {
     static {
         const missing = { refund: 0, taxrate: DEFAULT_TAX_RATE, elapsed: 0 };
-        describe(this, 'TICKET', { names: { paypal: 'transaction', invoice: 'invoices' }, missing, loose: ['paidby'] });
+        const names = { paypal: 'transaction', invoice: 'invoices' };
+        describe(this, 'TICKET', { names, missing, loose: ['paidby'] });
     }
 
     override get updated(): Date | null {
@@ -87,6 +88,24 @@ export class TicketData extends DataObject {
     /** The tax services that have the ticket. */
     get sentto(): readonly string[] {
         return SERVICES.filter((_, at) => hasFlag(this.Record.sentto as string | null, at));
+    }
+
+    /** An editor has the ticket open: only then are offers and supplements chosen anew. */
+    isopen = false;
+
+    /** Everything that makes up its price is here: sums made of less would be wrong. */
+    get IsComplete(): boolean {
+        const items = this.GetChildren('products') as readonly TicketProduct[];
+        const options = items.flatMap(item => item.options);
+        const parts = [...items, ...options, ...this.offers, ...this.extras];
+        const priced = [
+            ...items.map(({ product }) => product),
+            ...options.map(({ option }) => option),
+            ...this.offers.map(({ offer }) => offer),
+            ...this.extras.map(({ extra }) => extra),
+        ];
+        const isListed = this._lists['products'] !== undefined || !this.IsLoaded || this.isopen;
+        return isListed && [...parts, ...priced].every(part => !part || part.IsLoaded || part.ToCommit);
     }
 
     /** The order slip has been printed. */

@@ -110,6 +110,8 @@ export class TicketProduct extends TicketProductData {
             this.DelEvent('PD');
         }
         if (isEvent(value)) this.AddEvent(value);
+        // Only what was paid can be given back, also when it came onto a ticket while another device took the money.
+        if (value === 'UN') this.AddEvent('PD');
         if (value === 'CC') {
             const settled = this.ticket !== null && this.ticket.IsPaid && !this.ticket.IsToPay;
             this.status = settled ? 'UN' : 'DE';
@@ -148,8 +150,15 @@ export class TicketProduct extends TicketProductData {
         return sumCents(added, ({ option }) => Math.max(option?.price ?? 0, 0));
     }
 
+    /** The offer that the unit is charged in. One that has been moved has left the offer of its old ticket. */
+    get InOffer(): TicketOffer | null {
+        const { offer } = this;
+        return offer?.IsValid && offer.ticket === this.ticket ? offer : null;
+    }
+
     get OfferPrice(): number {
-        return this.offer?.IsValid ? this._OfferPrice(this.offer.offer) : 0;
+        const { InOffer } = this;
+        return InOffer ? this._OfferPrice(InOffer.offer) : 0;
     }
 
     get FixedPrice(): number {
@@ -158,8 +167,8 @@ export class TicketProduct extends TicketProductData {
 
     /** What the unit costs: its own price, or its share of the offer that it belongs to. */
     OfferCharge(offerprice?: number | null): number {
-        const { offer } = this;
-        if (offer?.IsValid) return toCents(this.OfferPrice + offer.ShareOf(this, offerprice));
+        const { InOffer } = this;
+        if (InOffer) return toCents(this.OfferPrice + InOffer.ShareOf(this, offerprice));
         return this.fixed ? (this.charge ?? 0) : this.TotalPrice;
     }
 

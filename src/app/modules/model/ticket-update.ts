@@ -1,7 +1,7 @@
 import type { Extra } from './extra';
 import type { Offer } from './offer';
 import { OfferMatcher, PricedItem, priced } from './offer-matcher';
-import { sumCents } from './price-parts';
+import { sumCents, toCents } from './price-parts';
 import type { Ticket } from './ticket';
 import { TicketExtra } from './ticket-extra';
 import { TicketOffer } from './ticket-offer';
@@ -19,12 +19,14 @@ export class TicketUpdate {
     OnUpdate(): void {
         const ticket = this._ticket;
         if (ticket.place) {
-            if (ticket.isopen) this._ApplyOffers(ticket.place.offers);
+            // What is paid keeps the offers that it was paid with.
+            const isChosen = ticket.isopen && !ticket.IsPaid;
+            if (isChosen) this._ApplyOffers(ticket.place.offers);
             for (const offer of ticket.offers) {
                 offer.charge = offer.ChargePrice;
                 offer.refund = offer.RefundPrice;
             }
-            if (ticket.isopen) this._ApplyExtras(ticket.place.extras);
+            if (isChosen) this._ApplyExtras(ticket.place.extras);
             for (const extra of ticket.extras) {
                 extra.charge = extra.ChargePrice;
                 extra.refund = extra.RefundPrice;
@@ -63,12 +65,10 @@ export class TicketUpdate {
             unused.delete(holder);
             for (const item of applied) belongs.set(item, holder);
         }
-        for (const item of ticket.products) {
-            // What was given back keeps the charge that it was paid with.
-            if (item.status === 'DE') continue;
-            item.offer = belongs.get(item) ?? null;
-        }
+        // A unit that is gone would take a share of the offer's price with it.
+        for (const item of ticket.products) item.offer = belongs.get(item) ?? null;
         for (const applied of unused) applied.status = 'DE';
+        // What was given back keeps the charge that it was paid with.
         for (const item of ticket.products) if (item.status !== 'DE' && !item.fixed) item.charge = item.ChargePrice;
     }
 
@@ -112,13 +112,22 @@ export class TicketUpdate {
         this._ticket.AddExtra(applied);
     }
 
+    /** What the ticket costs, by what is on it. */
+    get Price(): number {
+        const added = [...this._ticket.offers, ...this._ticket.extras].filter(({ IsValid }) => IsValid);
+        return sumCents([...this._single, ...added], ({ ChargePrice }) => ChargePrice);
+    }
+
+    /** The units that no offer takes in. */
+    private get _single(): readonly TicketProduct[] {
+        return this._ticket.products.filter(({ InOffer }) => !InOffer);
+    }
+
     private _SumUp(): void {
         const ticket = this._ticket;
-        const single = ticket.products.filter(item => !item.offer?.IsValid);
-        const added = [...ticket.offers, ...ticket.extras].filter(applied => applied.IsValid);
-        const sum = (of: 'charge' | 'refund', price: 'ChargePrice' | 'RefundPrice') =>
-            sumCents([sumCents(single, item => item[price]), sumCents(added, applied => applied[of])], part => part);
-        ticket.price = sum('charge', 'ChargePrice');
-        ticket.refund = ticket.IsPaid ? sum('refund', 'RefundPrice') : 0;
+        const added = [...ticket.offers, ...ticket.extras].filter(({ IsValid }) => IsValid);
+        const returned = sumCents(this._single, ({ RefundPrice }) => RefundPrice);
+        ticket.price = this.Price;
+        ticket.refund = ticket.IsPaid ? toCents(returned + sumCents(added, ({ refund }) => refund)) : 0;
     }
 }

@@ -1,112 +1,14 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import type { Place } from './place';
 import { toCents } from './price-parts';
 import type { Product } from './product';
-import type { ProductOption } from './product-option';
-import type { QrCode } from './qr-code';
-import { Session } from './session';
-import { TestSurroundings } from './testing/test-surroundings';
+import { openBar } from './testing/test-bar';
 import type { Ticket } from './ticket';
 import type { TicketProduct } from './ticket-product';
 
-let data: TestSurroundings;
-let place: Place;
-let next: number;
-const id = () => String(++next);
-const product = (objid: string) => data.Get<Product>('PRODUCT', objid);
-
-/** A product of the venue with its price, and options with theirs. */
-function sell(price: number, ...options: number[]): Product {
-    const [objid, category] = [id(), id()];
-    const ids = options.map(added => {
-        const option = id();
-        data.Apply({
-            table: 'PRODUCTOPT',
-            objid: option,
-            category,
-            product: objid,
-            status: 'AC',
-            price: String(added),
-        });
-        return option;
-    });
-    data.Apply({ table: 'CATEGORY', objid: category, product: objid, type: 'MULTIPLE', options: ids });
-    const row = { table: 'PRODUCT', objid, place: '1', status: 'AC', isgroup: '0', generic: '0' } as const;
-    data.Apply({ ...row, price: price.toFixed(2), categories: [category] });
-    return product(objid);
-}
-
-function offer(price: number, ...groups: Product[][]): string {
-    const objid = id();
-    const products = groups.flatMap((group, grouped) =>
-        group.map(({ objid: product }) => {
-            const link = id();
-            data.Apply({
-                table: 'OFFERPRODUCT',
-                objid: link,
-                offer: objid,
-                product,
-                status: 'AC',
-                grouped: String(grouped),
-            });
-            return link;
-        }),
-    );
-    data.Apply({ table: 'OFFER', objid, place: '1', status: 'AC', price: price.toFixed(2), allday: '1', products });
-    data.Apply({ table: 'PLACE', objid: '1', status: 'AC', offers: [objid] });
-    return objid;
-}
-
-function supplement(type: string, price: number): void {
-    const [objid, link] = [id(), id()];
-    data.Apply({ table: 'EXTRATABLE', objid: link, extra: objid, qrcode: '1', status: 'AC' });
-    data.Apply({
-        table: 'EXTRA',
-        objid,
-        place: '1',
-        status: 'AC',
-        type,
-        price: String(price),
-        allday: '1',
-        allprd: '1',
-        tables: [link],
-    });
-    data.Apply({ table: 'PLACE', objid: '1', status: 'AC', extras: [objid] });
-}
-
-function order(...items: (Product | [Product, ...ProductOption[]])[]): Ticket {
-    const ticket = place.CreateTicket(data.Get<QrCode>('QRCODE', '1'));
-    ticket.isopen = true;
-    for (const item of items) {
-        const [ordered, ...options] = Array.isArray(item) ? item : [item];
-        ticket.CartAdd(ticket.ToCart(ordered, options));
-    }
-    return ticket;
-}
-
-/** The ticket goes to the server and comes back as its rows. */
-async function send(ticket: Ticket): Promise<void> {
-    data.committed.length = 0;
-    await ticket.DoCommit();
-    const ids = new Map(data.committed.map(({ relation }) => [relation._uuid, relation.objid ?? id()]));
-    for (const { entrynfo, requires } of data.committed) {
-        const { _actn, ...fields } = entrynfo;
-        const row: Record<string, unknown> = { ...fields, objid: entrynfo.objid ?? ids.get(entrynfo._uuid) };
-        for (const [name, { relation }] of Object.entries(requires))
-            row[name] = relation.objid ?? ids.get(relation._uuid);
-        data.Apply(row as never);
-    }
-}
+let { data, place, sell, offer, supplement, order, send } = openBar();
 
 beforeEach(() => {
-    data = new TestSurroundings();
-    next = 100;
-    data.Apply(
-        { table: 'PLACE', objid: '1', status: 'AC' },
-        { table: 'QRCODE', objid: '1', place: '1', status: 'AC', number: '12' },
-    );
-    place = data.place = data.Get<Place>('PLACE', '1');
-    data.session = new Session('9', data);
+    ({ data, place, sell, offer, supplement, order, send } = openBar());
 });
 
 describe('the price of an order', () => {

@@ -29,6 +29,8 @@ const OLD_PAYMENTS: Readonly<Record<string, PaymentCode>> = {
 
 const PAYMENT_REQUESTS: readonly (string | null)[] = ['PAYCASH', 'PAYCARD', 'REFUND'];
 
+const ORDERED: readonly (string | null)[] = ['AC', 'RD', 'PP'];
+
 export interface CartChange {
     readonly operation: 'add' | 'del' | 'set';
     readonly product: TicketProduct | null;
@@ -55,14 +57,12 @@ const valued = (value: number) => ({ ...priceParts(value), Val: value });
 
 /** An order and its bill, at a table or at the bar. */
 export class Ticket extends TicketRecords {
-    /** An editor has the ticket open: only then are offers and supplements chosen anew. */
-    isopen = false;
     /** A payment that waits until the invoice which the ticket needs has been made. */
     pendpay: PaymentCode | null = null;
     /** A print of the receipt is under way, wherever it was asked for. */
     printing = false;
     private _control: TicketControl | null = null;
-    private _update: TicketUpdate | null = null;
+    private _sums: TicketUpdate | null = null;
     private readonly _commit = new TicketCommit(this);
     private _print_requested = false;
     private _dopen_requested = false;
@@ -96,6 +96,10 @@ export class Ticket extends TicketRecords {
 
     get OnPayment(): Subject<void> {
         return this._Stream('OnPayment');
+    }
+
+    private get _update(): TicketUpdate {
+        return (this._sums ??= new TicketUpdate(this));
     }
 
     get TicketControl(): TicketControl {
@@ -199,7 +203,8 @@ export class Ticket extends TicketRecords {
 
     /** Any status may follow any other. Where nobody follows the preparation, what is paid is ready too. */
     override set status(value: string | null) {
-        if (value === this.status) return;
+        // A corrected method is no new payment, also when the order has been served since.
+        if (value === this.status || (value === 'PD' && this.paidon && this.IsPaid)) return;
         if (value === 'PD' && this.place?.IsDirect) this._SetStatus('RD');
         this._SetStatus(value);
     }
@@ -207,8 +212,9 @@ export class Ticket extends TicketRecords {
     private _SetStatus(value: string | null): void {
         if (value === this.status) return;
         if (value && ['AC', 'PD', 'DE', 'CC'].includes(value)) this._RemoveRequests();
-        if (this.patchValue(this.Record, 'status', value)) this.FieldChanged('status');
+        // Units that are cancelled ask whether the ticket has been paid, which its new status does not tell.
         for (const item of this.products) item.status = value;
+        if (this.patchValue(this.Record, 'status', value)) this.FieldChanged('status');
         this._UpdateFlags();
         if (value === 'PD') this.paidon = new Date();
         if (value === 'PR' || value === 'AC') this.payment = null;
@@ -239,8 +245,16 @@ export class Ticket extends TicketRecords {
         this.DoRefresh(this.table, true);
     }
 
-    /** What the status means for supplements, and the marks that tell what became of all units. */
+    /** The marks that tell what became of all units, and what the status means for supplements. */
     private _UpdateFlags(): void {
+        if (this.IsComplete) {
+            const valid = this.products.filter(item => item.IsValid);
+            const active = valid.filter(item => item.status !== 'DE');
+            const toPay = valid.some(item => item.HasEvent('PP') && !item.HasEvent('PD'));
+            this._SetFlagValue(TicketFlags.TicketReady, valid.length > 0 && active.every(item => item.HasEvent('RD')));
+            this._SetFlagValue(TicketFlags.TicketToPay, toPay);
+            this._SetFlagValue(TicketFlags.TicketPaid, valid.length > 0 && valid.every(item => item.HasEvent('PD')));
+        }
         const { status } = this;
         for (const applied of this.extras) {
             const once = applied.extra?.type === 'TICKET';
@@ -248,13 +262,6 @@ export class Ticket extends TicketRecords {
             if (status === 'CC' && once) applied.status = this.IsPaid ? 'UN' : 'DE';
             if (status === 'DE' && once) applied.status = 'DE';
         }
-        if (!this.IsComplete) return;
-        const valid = this.products.filter(item => item.IsValid);
-        const active = valid.filter(item => item.status !== 'DE');
-        const toPay = valid.some(item => item.HasEvent('PP') && !item.HasEvent('PD'));
-        this._SetFlagValue(TicketFlags.TicketReady, valid.length > 0 && active.every(item => item.HasEvent('RD')));
-        this._SetFlagValue(TicketFlags.TicketToPay, toPay);
-        this._SetFlagValue(TicketFlags.TicketPaid, valid.length > 0 && valid.every(item => item.HasEvent('PD')));
     }
 
     get IsPaid(): boolean {
@@ -262,11 +269,17 @@ export class Ticket extends TicketRecords {
     }
 
     get IsToPay(): boolean {
-        return this.status === 'PP' || this._GetFlagValue(TicketFlags.TicketToPay);
+        return this.status === 'PP' || (this.status !== 'PD' && this._GetFlagValue(TicketFlags.TicketToPay));
     }
 
     get IsReady(): boolean {
-        return this.status === 'RD' || this._GetFlagValue(TicketFlags.TicketReady);
+        return this.status === 'RD' || this._GetFlagValue(TicketFlags.TicketReady) || this._AreUnitsReady;
+    }
+
+    /** Units may have been marked on one device while another one wrote the flags of the ticket. */
+    private get _AreUnitsReady(): boolean {
+        const active = this.products.filter(({ status }) => status !== 'DE');
+        return active.length > 0 && active.every(item => item.HasEvent('RD')) && this.IsComplete;
     }
 
     get IsPayPal(): boolean {
@@ -406,6 +419,19 @@ export class Ticket extends TicketRecords {
 
     // Amounts and short forms
 
+    /**
+     * Two devices may have added to an order at the same time, each with a sum of its own: what is still to be paid is
+     * always added up.
+     */
+    override get price(): number | null {
+        const isOwed = !this.IsPaid && ORDERED.includes(this.status) && !this.IsVolatile && this.IsRecent;
+        return isOwed && this.IsComplete ? this._update.Price : (this.Record.price as number | null);
+    }
+
+    override set price(price: number | null) {
+        if (this.patchValue(this.Record, 'price', price)) this.FieldChanged('price');
+    }
+
     get Price(): PriceParts & { Val: number } {
         return valued(this.price ?? 0);
     }
@@ -504,13 +530,6 @@ export class Ticket extends TicketRecords {
         return changed;
     }
 
-    /** All units that the ticket lists are here with their products: sums made of less would be wrong. */
-    get IsComplete(): boolean {
-        const known = (object: { IsLoaded: boolean; ToCommit: boolean }) => object.IsLoaded || object.ToCommit;
-        const listed = [...this.GetChildren('products'), ...this.offers, ...this.extras];
-        return listed.every(known) && (listed.length > 0 || !this.IsLoaded || this.isopen);
-    }
-
     /** Somebody works on the ticket here. What the server sends has its sums already. */
     private get _IsWorked(): boolean {
         if (this.isopen || this.IsChanged) return true;
@@ -528,7 +547,7 @@ export class Ticket extends TicketRecords {
 
     /** Works out offers, supplements and sums, where that is done here. */
     Recalculate(): void {
-        if (this._IsWorked && this.IsComplete) (this._update ??= new TicketUpdate(this)).OnUpdate();
+        if (this._IsWorked && this.IsComplete) this._update.OnUpdate();
     }
 
     protected override _EmitRefresh(): void {

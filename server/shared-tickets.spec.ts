@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { AccountInvoice } from '../src/app/modules/model/account-invoice';
+import { Audit } from '../src/app/modules/model/audit';
+import { PayAccount } from '../src/app/modules/model/pay-account';
+import type { Product } from '../src/app/modules/model/product';
+import * as waiter from '../src/app/modules/model/testing/waiter';
+import type { Ticket } from '../src/app/modules/model/ticket';
+import { reportService } from '../src/app/modules/report-service';
+import { serve, type TestServer } from './testing/serve';
+import { closeTill, openTill, until, type Till } from './testing/tills';
+
+let server: TestServer;
+let tills: Till[];
+let one: Till;
+let other: Till;
+
+function quiet(): void {
+    if (!process.env['LOUD'])
+        for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+}
+
+beforeAll(async () => {
+    quiet();
+    server = await serve({ demoVenue: true });
+    tills = [await openTill(server, 'owner@zentabo.example'), await openTill(server, 'waiter@zentabo.example')];
+    [one, other] = tills;
+});
+beforeEach(quiet);
+afterAll(async () => {
+    tills.forEach(closeTill);
+    await server.close();
+});
+
+const priced = ({ place }: Till) => place.products.filter(({ price, isgroup }) => price && !isgroup) as Product[];
+const at = ({ data }: Till, { objid }: { objid: string | null }) => data.storage.GetByRef('TICKET', objid) as Ticket;
+const add = (till: Till, ticket: Ticket, product: number) =>
+    waiter.add(ticket, ticket.ToCart(priced(till)[product], []));
+
+/** An order at the bar, which both devices know. */
+async function order(...products: number[]): Promise<[Ticket, Ticket]> {
+    const ticket = one.place.CreateTicket(null);
+    for (const product of products) add(one, ticket, product);
+    waiter.placeOrder(ticket);
+    await ticket.DoCommit();
+    await until(() => expect(at(other, ticket)?.IsComplete).toBe(true));
+    return [ticket, at(other, ticket)];
+}
+
+/** Waits until both devices show the same. */
+async function agree(ticket: Ticket, expected: object): Promise<void> {
+    for (const { device } of tills) await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    const read = (till: Till) =>
+        Object.fromEntries(Object.keys(expected).map(key => [key, at(till, ticket)[key as 'price']]));
+    for (const till of tills) await until(() => expect(read(till)).toEqual(expected));
+}
+
+it('an order that was ready before the payment of another device arrives is both', async () => {
+    const [ticket, same] = await order(0, 1);
+    other.network.Cut();
+    same.payment = 'PAYCASH';
+    void same.DoCommit();
+    ticket.status = 'RD';
+    await ticket.DoCommit();
+    other.network.Mend();
+    await agree(ticket, { payment: 'PAYCASH', IsPaid: true, IsReady: true });
+    ticket.DoUpdate();
+    expect([ticket.IsPaid, ticket.IsReady]).toEqual([true, true]);
+});
+
+it('what two devices add at the same time is on the ticket and in its price', async () => {
+    const [ticket, same] = await order(0);
+    other.network.Cut();
+    add(other, same, 1);
+    void same.DoCommit();
+    add(one, ticket, 2);
+    await ticket.DoCommit();
+    other.network.Mend();
+    const price = [0, 1, 2].reduce((sum, product) => sum + priced(one)[product].price! * 100, 0) / 100;
+    await agree(ticket, { Length: 3, price });
+});
+
+it('an account is settled with the tickets that the server kept, and the till closes with the right sums', async () => {
+    const account = Object.assign(new PayAccount(null, one.data), { name: 'Peña', isbusiness: false, status: 'AC' });
+    account.place = one.place;
+    await account.DoCommit();
+    one.place.AddPayAccount(account);
+    const [ticket] = await order(0, 1);
+    ticket.payment = 'PAYACCOUNT';
+    ticket.account = account;
+    await ticket.DoCommit();
+    const { price } = ticket;
+    await agree(ticket, { status: 'PP', IsToPay: true, price });
+
+    const reports = other.device.Run.injector.get(reportService);
+    const known = other.data.storage.GetByRef('PAYACCOUNT', account.objid) as PayAccount;
+    const pending = await reports.AccountTickets(known);
+    expect(pending.map(({ objid, price, IsToPay }) => [objid, price, IsToPay])).toEqual([[ticket.objid, price, true]]);
+    // As on a device that has not kept the ticket: it is built from what the server answers.
+    const kept = at(other, ticket);
+    for (const object of [kept, ...kept.products, ...kept.changes]) other.data.storage.DelObject(object);
+    const [settled] = await reports.TicketObjects(pending.map(({ objid }) => objid!));
+    expect([settled.IsVolatile, settled.IsComplete]).toEqual([true, true]);
+    const invoice = Object.assign(new AccountInvoice(null, other.data), { account: known, amount: settled.price });
+    expect(await invoice.SetInvoiceNumber()).toBe(true);
+    known.AddInvoice(invoice);
+    settled.payment = 'PAYCASH';
+    settled.invceac = invoice;
+    const transaction = await other.data.BeginTransaction();
+    transaction.SendCommit(known);
+    transaction.ForceCommit(settled);
+    expect(await transaction.Flush(true)).toBe(true);
+    await until(() => expect(ticket.invceac?.invoice).toMatch(/^A\d{8}$/));
+    expect([ticket.status, ticket.payment, ticket.IsToPay, ticket.price]).toEqual(['PD', 'PAYCASH', false, price]);
+    expect(ticket.products.map(item => item.HasEvent('PD'))).toEqual([true, true]);
+    expect(ticket.changes).toHaveLength(1);
+
+    const audit = new Audit(null, one.data);
+    Object.assign(audit, { place: one.place, session: one.data.session, cash: 0 });
+    audit.ReloadInfo();
+    one.place.AddAudit(audit);
+    const totals = ({ auditinfo }: Audit) => {
+        const { cash, card, tickets, items } = auditinfo!;
+        return { cash, card, tickets, items };
+    };
+    const here = totals(audit);
+    await one.place.DoCommit(true);
+    const same = () => other.data.storage.GetByRef('AUDIT', audit.objid) as Audit | null;
+    await until(() => expect(same()?.auditinfo?.IsLoaded).toBe(true));
+    expect(here.cash).toBeGreaterThan(0);
+    expect(totals(same()!)).toEqual(here);
+});

@@ -1,0 +1,41 @@
+import { expect, vi } from 'vitest';
+import { dataService } from '../../src/app/modules/data-service';
+import type { Place } from '../../src/app/modules/model/place';
+import { Dice } from '../../src/app/modules/sync/testing/dice';
+import { TestDevice } from '../../src/app/modules/sync/testing/test-device';
+import { UnsteadyNetwork } from '../../src/app/modules/sync/testing/unsteady-network';
+import { viewService } from '../../src/app/modules/view-service';
+import { PASSWORD, type TestServer } from './serve';
+
+/** A device of the staff with the application's own services, without a screen. */
+export interface Till {
+    readonly device: TestDevice;
+    readonly network: UnsteadyNetwork;
+    readonly data: dataService;
+    readonly place: Place;
+}
+
+export const until = (check: () => void | Promise<void>) => vi.waitFor(check, { interval: 50 });
+
+/** Logs in and loads the demo venue. */
+export async function openTill(server: TestServer, email: string): Promise<Till> {
+    const network = new UnsteadyNetwork((input, init) => {
+        const { pathname, search } = new URL(String(input));
+        return fetch(server.url.slice(0, -1) + pathname + search, init);
+    }, new Dice(1));
+    const device = new TestDevice(network.Transport);
+    const { injector } = device.Start();
+    const data = injector.get(dataService);
+    injector.get(viewService).Access = 'LOGIN';
+    expect(await data.DoLogin(email, PASSWORD)).toBe(true);
+    const places = [...(data.user?.places ?? []), ...(data.user?.waiters ?? []).map(({ place }) => place)] as Place[];
+    const place = places.find(({ name }) => name === 'Bar La Esquina')!;
+    await data.SetPlace(place);
+    await until(() => expect(device.Run.sync.LoadStage).toBe(9));
+    return { device, network, data, place };
+}
+
+export function closeTill({ data, device }: Till): void {
+    data.ngOnDestroy();
+    device.Crash();
+}

@@ -1,0 +1,40 @@
+import type { Ticket } from './ticket';
+import type { TicketProduct } from './ticket-product';
+
+/** What `OnModify` of an edited copy has told. */
+export interface CartChanges {
+    readonly toInsert: readonly TicketProduct[];
+    readonly toDelete: readonly TicketProduct[];
+}
+
+/**
+ * Brings what staff changed on a copy of a ticket to the ticket itself, and answers that: units, supplements taken off
+ * or put back, and offers priced by hand. The copy is never sent. Doing it again changes nothing more.
+ */
+export function applyCopy(copy: Ticket, { toInsert, toDelete }: CartChanges): Ticket {
+    const ticket = copy.CopyOf as Ticket;
+    const offers = copy.offers.filter(({ IsValid }) => IsValid).map(applied => ({ applied, units: applied.products }));
+    for (const item of toInsert) {
+        item.ticket = ticket;
+        item.offer = null;
+        ticket.CartAdd(item);
+    }
+    for (const item of toDelete) ticket.CartDel((item.CopyOf as TicketProduct | null) ?? item);
+
+    const wasOpen = ticket.isopen;
+    ticket.isopen = true;
+    ticket.DoRefresh(ticket.table, true);
+    for (const { applied, units } of offers) {
+        const unit = ticket.products.find(item => units.some(other => other === item || other.CopyOf === item));
+        if (unit?.offer?.offer !== applied.offer) continue;
+        const { fixed, price } = applied;
+        Object.assign(unit.offer, { fixed, price });
+    }
+    for (const { extra, status } of copy.extras.filter(({ IsValid }) => IsValid)) {
+        const own = ticket.extras.find(applied => applied.IsValid && applied.extra === extra);
+        if (own && own.status !== status) own.status = status;
+    }
+    ticket.DoRefresh(ticket.table, true);
+    ticket.isopen = wasOpen;
+    return ticket;
+}

@@ -1,0 +1,167 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { CartItem } from './cart-items';
+import type { Product } from './product';
+import { openBar } from './testing/test-bar';
+import * as waiter from './testing/waiter';
+import type { Ticket } from './ticket';
+import { applyCopy } from './ticket-copy';
+
+let bar: ReturnType<typeof openBar>;
+
+beforeEach(() => {
+    for (const way of ['log', 'warn'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+    bar = openBar();
+});
+
+const unit = (ticket: Ticket, product: Product) =>
+    ticket.products.find(item => item.product === product && item.status === 'AC')!;
+
+const units = (list: readonly CartItem[]) => list.flatMap(({ product }) => product?.requested ?? []).length;
+
+/** What the screens show: the price, what is to give back, and how many units are to prepare, done, and to give back. */
+function shown(ticket: Ticket) {
+    const { status, price, ToRefund, ProductsToPrepare, ProductsDelivered, ProductsToRefund } = ticket;
+    const [open, done, back] = [ProductsToPrepare, ProductsDelivered, ProductsToRefund].map(units);
+    return [status, price, ToRefund && Number(ToRefund), open, done, back];
+}
+
+type Shown = [status: string, price: number, back: number | null, open: number, done: number, returned: number];
+
+/** Each step shows its result at once, and the same when the server's rows have come back. */
+async function play(ticket: Ticket, steps: [what: string, act: () => void, expected: Shown][]): Promise<void> {
+    for (const [what, act, expected] of steps) {
+        act();
+        expect(shown(ticket), what).toEqual(expected);
+        await bar.send(ticket);
+        bar.data.Tick();
+        expect(shown(ticket), `${what}, from the server`).toEqual(expected);
+    }
+}
+
+const recordsOf = (ticket: Ticket) => ticket.changes.map(({ reason, total }) => `${reason} ${total}`);
+
+describe('a ticket through a night', () => {
+    it('is right to the cent at each step, from the order to the last refund', async () => {
+        bar.place.SetConfigOption('optionTrackTicket', true);
+        const [beer, tapa, cake, wine] = [3, 3.1, 4, 2.5].map(price => bar.sell(price));
+        bar.supplement('ITEMFIXED', 0.5);
+        bar.supplement('TICKET', 1);
+        bar.offer(5, [beer], [tapa]);
+        const ticket = bar.order(beer, tapa, cake, cake);
+        const paidon = new Date(2026, 11, 31, 23, 50);
+        let payments = 0;
+        ticket.OnPayment.subscribe(() => payments++);
+        await play(ticket, [
+            // 5 for the offer, 8 for the cakes, 2 + 1 for the table
+            ['order', () => waiter.placeOrder(ticket), ['AC', 16, null, 4, 0, 0]],
+            ['ready', () => (ticket.status = 'RD'), ['RD', 16, null, 0, 4, 0]],
+            ['one more wine', () => waiter.add(ticket, ticket.ToCart(wine, [])), ['RD', 19, null, 1, 4, 0]],
+            ['paid in cash', () => (ticket.payment = 'PAYCASH'), ['PD', 19, null, 1, 4, 0]],
+            ['wine served', () => Object.assign(ticket, { paidon, status: 'RD' }), ['RD', 19, null, 0, 5, 0]],
+            ['by card, in fact', () => (ticket.payment = 'PAYCARD'), ['RD', 19, null, 0, 5, 0]],
+            // 2.54 is the tapa's share of the offer
+            ['tapa returned', () => waiter.takeBack(ticket, unit(ticket, tapa)), ['RD', 15.96, 3.04, 0, 4, 1]],
+            ['cake returned', () => waiter.takeBack(ticket, unit(ticket, cake)), ['RD', 15.46, 7.54, 0, 3, 2]],
+            ['refunded', () => waiter.refund(ticket), ['RD', 11.46, null, 0, 3, 0]],
+            ['rejected', () => waiter.reject(ticket), ['CC', 7.5, 11.46, 0, 0, 3]],
+            ['refunded again', () => waiter.refund(ticket), ['DE', 0, null, 0, 0, 0]],
+        ]);
+        expect(recordsOf(ticket).at(-1)).toBe('C 0');
+        expect([ticket.payment, ticket.paidon, payments]).toEqual(['PAYCARD', paidon, 1]);
+    });
+
+    it('that was refunded in part and opened again charges what is on it now', async () => {
+        const [beer, tapa, cake] = [3, 3.1, 4].map(price => bar.sell(price));
+        bar.offer(5, [beer], [tapa]);
+        const ticket = bar.order(beer, tapa, cake);
+        await play(ticket, [
+            ['order', () => waiter.placeOrder(ticket), ['AC', 9, null, 3, 0, 0]],
+            ['paid', () => (ticket.payment = 'PAYCARD'), ['PD', 9, null, 0, 3, 0]],
+            ['tapa returned', () => waiter.takeBack(ticket, unit(ticket, tapa)), ['PD', 6.46, 2.54, 0, 2, 1]],
+            ['refunded', () => waiter.refund(ticket), ['PD', 6.46, null, 0, 2, 0]],
+            // the beer alone is no offer any more
+            ['opened again', () => waiter.reopen(ticket), ['AC', 7, null, 2, 0, 0]],
+            ['another tapa', () => waiter.add(ticket, ticket.ToCart(tapa, [])), ['AC', 9, null, 3, 0, 0]],
+            ['paid again', () => (ticket.payment = 'PAYCASH'), ['PD', 9, null, 0, 3, 0]],
+        ]);
+    });
+
+    it('gives back all of it, also a unit that came while another device took the money', async () => {
+        const ticket = bar.order(bar.sell(3));
+        await play(ticket, [
+            ['order', () => waiter.placeOrder(ticket), ['AC', 3, null, 1, 0, 0]],
+            ['paid', () => (ticket.payment = 'PAYCARD'), ['PD', 3, null, 0, 1, 0]],
+            ['late unit', () => waiter.add(ticket, ticket.ToCart(bar.sell(2), [])), ['PD', 5, null, 1, 1, 0]],
+            ['rejected', () => waiter.reject(ticket), ['CC', 5, 5, 0, 0, 2]],
+        ]);
+    });
+});
+
+describe('units that move to another ticket', () => {
+    it('are charged there, as the offers there are, and a ticket left empty is cancelled', async () => {
+        const [beer, tapa, cake] = [3, 3.1, 4].map(price => bar.sell(price));
+        bar.offer(5, [beer], [tapa]);
+        const [one, other] = [
+            [beer, cake],
+            [beer, tapa],
+        ].map(items => {
+            const ticket = bar.order(...items);
+            waiter.placeOrder(ticket);
+            return ticket;
+        });
+        for (const ticket of [one, other]) await bar.send(ticket);
+        expect([one.price, other.price]).toEqual([7, 5]);
+
+        const move = waiter.previewMerge(one, other);
+        expect([one.price, other.price]).toEqual([13.1, 0]);
+        waiter.merge(move);
+        expect([one.price, other.price, other.status]).toEqual([12, 0, 'DE']);
+        for (const ticket of [one, other]) await bar.send(ticket);
+        expect([recordsOf(one), recordsOf(other)]).toEqual([
+            ['F 7', 'P 12'],
+            ['F 5', 'C 0'],
+        ]);
+
+        const part = waiter.split(one, unit(one, cake), unit(one, tapa));
+        expect([one.price, part.price]).toEqual([6, 7.1]);
+        for (const ticket of [one, part]) await bar.send(ticket);
+        expect([recordsOf(one).at(-1), recordsOf(part)]).toEqual(['P 6', ['F 7.1']]);
+    });
+});
+
+describe('an edited copy', () => {
+    it('brings the ticket to the same price, with what was set by hand, and is not sent itself', async () => {
+        const [beer, tapa, cake] = [bar.sell(3), bar.sell(3.1, 0.4), bar.sell(4, 0.2)];
+        bar.offer(5, [beer], [tapa]);
+        bar.supplement('TICKET', 1);
+        bar.supplement('ITEMFIXED', 0.5);
+        const ticket = bar.order(beer, [tapa, ...tapa.categories[0].options], cake);
+        waiter.placeOrder(ticket);
+        await bar.send(ticket);
+        expect(ticket.price).toBe(11.9);
+
+        const copy = ticket.Copy();
+        copy.isopen = true;
+        const toDelete = [unit(copy, tapa), unit(copy, cake)];
+        for (const item of toDelete) copy.CartDel(item);
+        const toInsert = [copy.ToCart(tapa, []), copy.ToCart(beer, [])];
+        for (const item of toInsert) copy.CartAdd(item);
+        copy.extras.find(({ extra }) => extra!.type === 'TICKET')!.status = 'UN';
+        Object.assign(
+            copy.offers.find(({ IsValid }) => IsValid)!,
+            { fixed: true, price: 2 },
+        );
+        copy.DoUpdate();
+        // 2 for the offer, 3 for the other beer, 1.50 for the table
+        expect([copy.price, ticket.price]).toEqual([6.5, 11.9]);
+
+        for (let time = 0; time < 2; time++) expect(applyCopy(copy, { toInsert, toDelete })).toBe(ticket);
+        expect([ticket.price, ticket.Length]).toEqual([6.5, 3]);
+        await bar.send(ticket);
+        expect(ticket.price).toBe(6.5);
+        const inserted = bar.data.committed.filter(({ entrynfo }) => entrynfo._actn === 'do_insert');
+        expect(inserted.map(({ entrynfo }) => entrynfo.table)).toEqual([
+            ...['TICKETPRODUCT', 'TICKETPRODUCT', 'TICKETCHANGE'],
+        ]);
+    });
+});
