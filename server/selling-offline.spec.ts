@@ -135,3 +135,28 @@ it.each<[string, (ticket: Ticket) => void, object]>([
     },
     60_000,
 );
+
+it('what two devices have added to a ticket, each without hearing of the other, is charged and recorded', async () => {
+    const [owner, waiter] = tills;
+    const ticket = order(owner, 1);
+    const { price } = ticket;
+    expect(await ticket.DoCommit()).toBe(true);
+    const same = () => waiter.data.GetByRef('TICKET', ticket.objid) as Ticket | null;
+    await until(() => expect(same()?.IsComplete && same()?.change).toBeTruthy());
+
+    for (const { network } of tills) network.Cut();
+    for (const copy of [ticket, same()!]) {
+        copy.isopen = true;
+        copy.CartAdd(copy.ToCart(ticket.products[0].product!, []));
+        expect(await copy.DoCommit()).toBe(true);
+        copy.isopen = false;
+    }
+    for (const { network, device } of tills) {
+        network.Mend();
+        await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    }
+    for (const copy of [ticket, same()!]) await until(() => expect(copy.price).toBeCloseTo(3 * price!, 2));
+    same()!.payment = 'PAYCASH';
+    expect(await same()!.DoCommit()).toBe(true);
+    expect(same()!.change).toMatchObject({ reason: 'P', total: same()!.price });
+}, 60_000);

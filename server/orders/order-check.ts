@@ -3,7 +3,7 @@ import { TicketCommit } from '../../src/app/modules/model/ticket-commit';
 import type { Services } from '../answer';
 import { Caller, type Role } from '../rights/caller';
 import { markChecked } from '../store/guest-orders';
-import type { Store } from '../store/store';
+import type { Row, Store } from '../store/store';
 import { applyChanges } from '../sync/apply';
 import { StoreSurroundings } from './store-surroundings';
 
@@ -34,18 +34,39 @@ export async function checkOrders(
     }
 }
 
+/** Works out again what tickets cost to which several devices have added something. Their offers stay as they are. */
+export async function addUp(tickets: readonly string[], services: Services): Promise<void> {
+    for (const id of tickets) {
+        try {
+            const { ticket, data } = load(services.store.get('TICKET', id)!, services);
+            ticket.FieldChanged('price');
+            ticket.Recalculate();
+            data.PushChange(ticket.Commit);
+            await data.CommitChanges();
+        } catch (error) {
+            console.error(`[ORDERS] could not add up ticket ${id}`, error);
+        }
+    }
+}
+
+/** A ticket as the application's own object. What it commits is stored like the changes of a device. */
+function load({ objid: id, place, session: opener }: Row, services: Services) {
+    const { store, afterwards } = services;
+    const session = store.makerOf('TICKET', id) ?? (opener as string);
+    const house = new House(session, '', 'server', null, null, store);
+    const data = new StoreSurroundings(services, place as string, id, records => {
+        const { refused, after } = applyChanges(records, house, services);
+        if (refused.length) console.error(`[ORDERS] ticket ${id}: refused`, refused);
+        for (const task of after) afterwards.run(task);
+    });
+    return { ticket: data.storage.GetByRef('TICKET', id) as Ticket, data, session };
+}
+
 async function check(id: string, isFilled: boolean, services: Services): Promise<void> {
     const { store, books } = services;
     const row = store.get('TICKET', id);
     if (!row?.place || row.status === 'PA') return;
-    const session = store.makerOf('TICKET', id) ?? (row.session as string);
-    const house = new House(session, '', 'server', null, null, store);
-    const data = new StoreSurroundings(services, row.place as string, id, records => {
-        const { refused, after } = applyChanges(records, house, services);
-        if (refused.length) console.error(`[ORDERS] ticket ${id}: refused`, refused);
-        for (const task of after) services.afterwards.run(task);
-    });
-    const ticket = data.storage.GetByRef('TICKET', id) as Ticket;
+    const { ticket, data, session } = load(row, services);
     ticket.isopen = isFilled && !['PD', 'CC', 'DE'].includes(row.status as string);
     if (!row.taxrate) {
         ticket.taxrate = data.place.TaxRate;

@@ -3,6 +3,7 @@ import { TABLES } from '@wire/tables';
 import SQLite from 'better-sqlite3';
 import type { Services } from '../answer';
 import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
+import { mergedTickets } from '../orders/merged-tickets';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
@@ -24,6 +25,8 @@ export interface Applied {
     readonly refused: Relation[];
     /** The tickets of guests that have to be priced. */
     orders: GuestOrders;
+    /** The tickets of staff that have to be added up anew. */
+    merged: readonly string[];
     /** What is left to do once everything is stored, such as sending mails. */
     readonly after: (() => Promise<void> | void)[];
 }
@@ -39,7 +42,7 @@ export interface Work extends Services {
  * named: refusing the whole request would make the device send the same list again for ever.
  */
 export function applyChanges(records: readonly unknown[], caller: Caller, services: Services): Applied {
-    const applied: Applied = { echoes: [], refused: [], orders: new Map(), after: [] };
+    const applied: Applied = { echoes: [], refused: [], orders: new Map(), merged: [], after: [] };
     if (records.length === 0) return applied;
     const work: Work = { ...services, caller, after: applied.after };
     services.store.write(() => {
@@ -55,6 +58,7 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
         }
         const changed = applied.echoes.map(({ change, objid }) => ({ table: change.table, objid }));
         applied.orders = takeGuestOrders(changed, caller, services.store);
+        applied.merged = mergedTickets(changed, services.store).filter(id => !applied.orders.has(id));
         // What guests owe is entered once it has been worked out.
         const settled = changed.filter(
             ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),

@@ -1,7 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
-import { checkOrders } from '../../orders/order-check';
+import { addUp, checkOrders } from '../../orders/order-check';
 import { ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 import { applyChanges, type Applied } from '../../sync/apply';
@@ -16,6 +16,7 @@ export const synchronize: Handler<SessionCall> = async call => {
     if (!Array.isArray(records)) throw new Refusal(ErrorCode.InvalidParameters);
     const applied = applyChanges(records, caller, call);
     if (applied.orders.size) await checkOrders(applied.orders, call);
+    if (applied.merged.length) await addUp(applied.merged, call);
     for (const task of applied.after) call.afterwards.run(task);
 
     const connection = connections.find(caller.session);
