@@ -87,7 +87,12 @@ const requests: [string, number[], () => Record<string, string | number>, (() =>
     ['place/qrcodes.php', [0, 2, 2, 2, 2, 2, 2, 2], here],
     ['catalog/import.php', [5, 2, 2, 2, 2, 2, 2, 2], here, () => ({})],
     ['printer/client/check.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ rasppi: first('RASPPI') })],
-    ['printer/service/doprint.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ ...here(), printer: 'barra' }), () => 'drawer'],
+    [
+        'printer/service/doprint.php',
+        [0, 0, 2, 2, 2, 2, 2, 2],
+        () => ({ ...here(), printer: 'barra' }),
+        () => '<p>Total</p>',
+    ],
     ['taxes/audit-sii.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ audit: first('AUDIT') })],
     ['taxes/audit-bai.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ audit: first('AUDIT') })],
     ['taxes/readcert.php', [12, 3, 3, 3, 2, 2, 3, 3], () => ({ pemfile: String(link.url).split('/').pop()! })],
@@ -279,6 +284,13 @@ describe('a guest', () => {
         const again = new Follower(guest.device, guest.target, 'GUEST');
         await again.sync();
         expect(again.all('INVOICEBUSINESS').map(({ name }) => name)).toContain('Ana');
+    });
+
+    it('orders for no other day', async () => {
+        const { guest } = callers;
+        const ticket = insert('TICKET', { place: bar.place, status: 'AC', created: '2020-01-01 00:00:00' });
+        await guest.sync(ticket);
+        expect(guest.rows.get(`TICKET${guest.idOf(ticket)}`)!.created).not.toContain('2020');
     });
 
     it('writes no text that would burden every device of the venue', async () => {

@@ -1,4 +1,4 @@
-import { toServerTime } from '@wire/time';
+import { fromServerTime, toServerTime } from '@wire/time';
 import { HOME } from '../store/family';
 import type { Row, Store } from '../store/store';
 import type { Caller } from './caller';
@@ -107,7 +107,9 @@ function ticketMay(caller: Caller, { before, values, venue }: Proposal, store: S
     };
     if (!own) return paying;
     const { created, comments, series, invceno } = values;
-    const order = { created, comments, series, invceno, place: venue };
+    // An order that a device sends late keeps its time, but none goes into the books of other days.
+    const isRecent = Math.abs(Date.now() - (fromServerTime(created)?.getTime() ?? 0)) < 24 * HOUR;
+    const order = { ...(isRecent && { created }), comments, series, invceno, place: venue };
     // Staff may have moved the ticket to another table since.
     const qrcode = before && before.status !== 'PA' ? (before.qrcode as string | null) : caller.qrcode;
     return { ...order, ...paying, session: (before?.session as string) ?? caller.session, qrcode };
