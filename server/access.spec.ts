@@ -214,16 +214,18 @@ describe('a guest', () => {
         friend = await bar.guestAt(4);
     });
 
-    it('orders nothing that lowers the price of the rest', async () => {
+    it('orders from the menu, and nothing that lowers the price of the rest', async () => {
         const { guest } = callers;
         const product = (values: object) =>
             insert('PRODUCT', { place: bar.place, type: 'KIT', price: '10.00', ...values });
         const [ham, typed] = [product({ status: 'AC', flags: '00001' }), product({ status: 'OT', price: '0.10' })];
-        await bar.owner.sync(ham, typed);
+        const hidden = product({ status: 'AC', flags: '10000' });
+        await bar.owner.sync(ham, typed, hidden);
         for (const [bad, weight] of [
             [ham, '-900'],
             [ham, null],
             [typed, null],
+            [hidden, null],
         ] as const) {
             const ticket = { table: 'TICKET', objid: await order(guest, {}, 'PR') } as const;
             const line = insert('TICKETPRODUCT', { product: bar.owner.idOf(bad), weight, status: 'AC' }, { ticket });

@@ -25,7 +25,7 @@ export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fi
     if (!PARTS.includes(table)) return null;
     const ticket = ticketOf(proposal, store);
     if (!ticket || CLOSED.includes(ticket.status as string)) return null;
-    if (isOwn(caller, ticket, store)) return staying(proposal, partMay(proposal, ticket, store));
+    if (isOwn(caller, ticket, store)) return staying(proposal, partMay(caller, proposal, ticket, store));
     if (!caller.qrcode || ticket.qrcode !== caller.qrcode) return null;
     if (table === 'TICKETINVOICE') return staying(proposal, values);
     return table === 'TICKETPRODUCT' && before ? withoutPaid(before, { flags: values.flags }, 4) : null;
@@ -38,13 +38,13 @@ function staying({ table, before }: Proposal, values: Fields | null): Fields | n
 }
 
 /** What a guest's device says of prices is left out: they are worked out here. */
-function partMay({ table, before, values }: Proposal, ticket: Row, store: Store): Fields | null {
+function partMay(caller: Caller, { table, before, values }: Proposal, ticket: Row, store: Store): Fields | null {
     switch (table) {
         case 'TICKETPRODUCT': {
             const { price: _p, charge: _c, fixed: _f, market: _m, ...order } = withoutPaid(before, values, 4);
             // What has been ordered stays ordered.
             if (before && !COMPOSING.includes(ticket.status as string)) return { flags: order.flags };
-            if (!isOrderable(order, before, store)) return null;
+            if (!isOrderable(caller, order, before, store)) return null;
             const isForeign = order.offer && store.ticketOf('TICKETOFFER', order.offer) !== ticket.objid;
             return isForeign ? { ...order, offer: null } : order;
         }
@@ -61,12 +61,13 @@ function partMay({ table, before, values }: Proposal, ticket: Row, store: Store)
 }
 
 /** What is sold by weight costs nothing without one, and a negative one would pay for the rest. */
-function isOrderable(order: Fields, before: Row | null, store: Store): boolean {
+function isOrderable(caller: Caller, order: Fields, before: Row | null, store: Store): boolean {
     const { product: id, weight } = { ...before, ...order };
     const product = store.get('PRODUCT', id as string | null);
-    const isWeighed = (product?.flags as string | null)?.[4] === '1';
-    if (!product || (isWeighed && !(Number(weight) > 0))) return false;
-    return before?.product === id || isOnMenu(product);
+    const flags = (product?.flags as string | null) ?? '';
+    if (!product || (flags[4] === '1' && !(Number(weight) > 0))) return false;
+    const isHidden = flags[caller.qrcode ? 0 : 2] === '1' || product.isgroup === '1';
+    return before?.product === id || (!isHidden && isOnMenu(product));
 }
 
 /** Devices may show the menu of a moment ago, but not older prices, nor what staff typed in for one ticket. */
