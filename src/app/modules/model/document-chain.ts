@@ -45,9 +45,9 @@ export class DocumentChain {
     async ReadUserCert({ PemCert }: Place): Promise<string | null> {
         if (!PemCert) return null;
         const { url } = PemCert;
-        if (url && this._certificate?.url !== url) {
-            this._reading ??= this._read(url).finally(() => (this._reading = null));
-            // A receipt waits for this. What comes later serves the next one.
+        // One receipt waits for this, and not for ever. What comes later serves the next ones.
+        if (url && this._certificate?.url !== url && !this._reading) {
+            this._reading = this._read(url).finally(() => (this._reading = null));
             await firstValueFrom(race(this._reading, timer(CERTIFICATE_LIMIT_MS)));
         }
         return url && this._certificate?.url === url ? this._certificate.pem : contentOf(PemCert);

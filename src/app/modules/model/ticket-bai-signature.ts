@@ -35,7 +35,13 @@ function describeData(reference: string): xml.DataObjectFormat {
     return format;
 }
 
-/** The certificate in base64, and its two keys. */
+class Certificate extends X509Certificate {
+    get IsExpired(): boolean {
+        return this.simpl.notAfter.value < new Date();
+    }
+}
+
+/** The certificate in base64, and its two keys. What can't sign now is found out here: a signed document is final. */
 async function readPem(pem: string) {
     const certificate = pemBlock(pem, 'CERTIFICATE');
     if (!certificate) throw new Error('Invalid PEM content: could not find certificate');
@@ -43,9 +49,10 @@ async function readPem(pem: string) {
     if (!key) throw new Error('Invalid PEM content: could not find private key');
     const { subtle } = globalThis.crypto;
     const privateKey = await subtle.importKey('pkcs8', fromBase64(key), RSA, false, ['sign']);
-    const publicKey = await new X509Certificate(fromBase64(certificate)).exportKey(RSA);
+    const holder = new Certificate(fromBase64(certificate));
+    if (holder.IsExpired) throw new Error('Invalid PEM content: the certificate has expired');
+    const publicKey = await holder.exportKey(RSA);
     const proof = await subtle.sign(RSA, privateKey, new Uint8Array(1));
-    // Nobody could repair a document later that was signed with the key of another certificate.
     if (!(await subtle.verify(RSA, publicKey, proof, new Uint8Array(1)))) {
         throw new Error('Invalid PEM content: the private key belongs to another certificate');
     }

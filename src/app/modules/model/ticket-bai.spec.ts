@@ -145,11 +145,17 @@ describe('without a certificate that signs', () => {
         ['the file has no key', 'certificate', '@ticketbai_certificate_invalid'],
         ['the key is of another kind', 'RSA', '@ticketbai_certificate_invalid'],
         ['the key is of another certificate', 'other', '@ticketbai_certificate_invalid'],
+        ['the certificate has expired', 'expired', '@ticketbai_certificate_invalid'],
         ['the page did not come over HTTPS', 'http', '@ticketbai_insecure_page'],
     ])('because %s, the ticket is sent, the user told once, and the document made later', async (_, kind, warning) => {
-        const other = kind === 'other' ? (await testCertificate()).key : '';
-        const key = kind === 'RSA' ? pem.key.replaceAll('PRIVATE', 'RSA PRIVATE') : other;
-        if (kind) data.files.set(PEM, pem.certificate + key);
+        const expired = await testCertificate('2021-01-01');
+        const files: Record<string, string> = {
+            certificate: pem.certificate,
+            RSA: pem.certificate + pem.key.replaceAll('PRIVATE', 'RSA PRIVATE'),
+            other: pem.certificate + expired.key,
+            expired: expired.certificate + expired.key,
+        };
+        if (kind) data.files.set(PEM, files[kind] ?? '');
         else data.files.delete(PEM);
         const { crypto } = globalThis;
         const limited = { getRandomValues: (bytes: Uint8Array<ArrayBuffer>) => crypto.getRandomValues(bytes) };
