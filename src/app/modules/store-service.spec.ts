@@ -127,6 +127,10 @@ describe('invoice numbers', () => {
         expect(store.GetLastTicket(place, 'A', 'R')).toBe('R00000006');
         store.SetLastTicket(place, 'A', { T: 50, last: last('T00000050') });
         expect(store.GetLastTicket(place, 'A')).toEqual(last('T00000050'));
+        // Signed late, under a number that the server has.
+        store.SetLastTicket(place, 'A', { last: last('T00000049') });
+        store.SetLastTicket(place, 'A', { T: 50, last: last('T00000050') });
+        expect(store.GetLastTicket(place, 'A')).toEqual(last('T00000049'));
     });
 
     it('goes on counting while the disk refuses the counter', () => {

@@ -289,16 +289,20 @@ export class syncService implements OnDestroy {
     }
 
     /** Brings this device's invoice counters up to what the server has seen of them. */
-    async GetLastServed(place: SessionPlace | null): Promise<void> {
+    async GetLastServed(place: SessionPlace | null, showtoast = true): Promise<void> {
         const { serial } = this.Session;
         if (!place?.objid) return;
         const params = { place: place.objid, serial };
         const path = 'device/getticket.php';
-        const answer = await this.DoRequest(path, params, null, true, null, null, null, COUNTERS_LIMIT_MS).catch(
+        const answer = await this.DoRequest(path, params, null, showtoast, null, null, null, COUNTERS_LIMIT_MS).catch(
             () => null,
         );
-        if (!answer) return;
-        if (answer.errorcode !== ErrorCode.Success)
+        if (!answer) {
+            // An application that was installed anew would give its first numbers again.
+            void firstValueFrom(this.OnRefreshCompleted).then(() => {
+                if (place === this.Session.place) void this.GetLastServed(place, false);
+            });
+        } else if (answer.errorcode !== ErrorCode.Success)
             console.error(`[DEVICE TICKET] returned errorcode [${answer.errorcode}]`);
         else if (answer['last']) this._store.SetLastTicket(place, serial, answer['last']);
     }

@@ -60,16 +60,18 @@ export class ServedCounters {
      */
     Take(values: Partial<Record<SeriesLetter, number | string> & { last: LastInvoice | null }>): void {
         const served = this._read();
-        let ahead = false;
+        let [ahead, behind] = [false, false];
         for (const letter of LETTERS) {
             const count = Number(values[letter] ?? NaN);
             if (Number.isNaN(count)) continue;
             ahead ||= served[letter] > count;
+            behind ||= served[letter] < count;
             served[letter] = Math.max(served[letter], count);
             console.log(`[DEVICE TICKET] Last served: ${letter}${digits(served[letter])}`);
         }
-        // For the same reason the chain goes on from the invoice that the server has not seen.
-        if (values.last !== undefined && !(ahead && served.last)) served.last = values.last;
+        // For the same reason the chain goes on from the invoice signed here last, which the server may not have seen.
+        const isKnown = served.last && LETTERS.some(letter => letter in values) && (ahead || !behind);
+        if (values.last !== undefined && !isKnown) served.last = values.last;
         this._write(served);
     }
 
