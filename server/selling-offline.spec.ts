@@ -158,5 +158,6 @@ it('what two devices have added to a ticket, each without hearing of the other, 
     for (const copy of [ticket, same()!]) await until(() => expect(copy.price).toBeCloseTo(3 * price!, 2));
     same()!.payment = 'PAYCASH';
     expect(await same()!.DoCommit()).toBe(true);
-    expect(same()!.change).toMatchObject({ reason: 'P', total: same()!.price });
+    const { reason, total } = same()!.change!;
+    expect([reason, total]).toEqual(['P', same()!.price]);
 }, 60_000);

@@ -29,7 +29,7 @@ function restart(): dataService {
     return start();
 }
 
-const until = (check: () => void) => vi.waitFor(check, { interval: 10 });
+const until = (check: () => void | Promise<void>) => vi.waitFor(check, { interval: 10 });
 const get = <T>(table: Parameters<dataService['GetByRef']>[0], objid: string) => data.GetByRef(table, objid) as T;
 const view = () => device.Run.injector.get(viewService).View;
 const loaded = () => until(() => expect(device.Run.sync.LoadStage).toBe(9));
@@ -295,6 +295,34 @@ describe('numbers', () => {
         expect(reserved).toEqual({ ...ticket, series: null, invceno: null });
         const query = server.CallsTo('device/newticket.php')[0].query;
         expect([query.get('place'), query.get('invoice'), query.get('serial')]).toEqual(['1', '0', data.serial]);
+    });
+
+    it('that the server could not tell when the venue was chosen are asked for again', async () => {
+        const last = { created: '01-01-2027', series: 'S1', invoice: 'T00000041', tbai: 'abc' };
+        server.answers.set('device/getticket.php', () => {
+            if (server.CallsTo('device/getticket.php').length === 1) throw new TypeError('no answer');
+            return { errorcode: 0, last: { T: 41, last } };
+        });
+        await enter();
+        await until(async () => expect(await data.GetLastInvoice()).toEqual(last));
+        expect(await data.NextInvoice('T')).toBe('T00000042');
+    });
+
+    it('are drawn for a ticket on its way though its venue is being left', async () => {
+        const place = await enter();
+        const series = `S${data.serial}`;
+        server.answers.set('device/newticket.php', async () => {
+            await new Promise(resolve => setTimeout(resolve, 50));
+            return { errorcode: 4 };
+        });
+        const ticket = place.CreateTicket(null);
+        ticket.CartAdd(ticket.ToCart(place.products[0], []));
+        ticket.status = 'AC';
+        place.DelCart(ticket);
+        const sent = ticket.DoCommit();
+        await data.SetPlace(null);
+        expect(await sent).toBe(true);
+        expect([ticket.series, ticket.invceno]).toEqual([series, 'T00000001']);
     });
 
     it('chain each invoice to the one before, except cancellations', async () => {

@@ -80,6 +80,7 @@ export class SessionControl {
         const own = this.session;
         this.session = null;
         own?.DoUpdate();
+        await this._numbered();
         await this._sync.Stop();
         await this.SetPlace(null);
         await this.SetUser(null);
@@ -106,6 +107,7 @@ export class SessionControl {
     async SetPlace(place: Place | null): Promise<void> {
         if (place === this.place) return;
         this._data.SetObject(place);
+        await this._numbered();
         await this._sync.ResetStage();
         this._place = place;
         this._catalog = null;
@@ -133,6 +135,11 @@ export class SessionControl {
 
     OnDestroy(): void {
         this._user_subscription?.unsubscribe();
+    }
+
+    /** Tickets on their way are numbered in the series of the chosen venue. */
+    private async _numbered(): Promise<void> {
+        await Promise.all(this._place?.tickets.map(({ Numbered }) => Numbered) ?? []);
     }
 
     /** True once the session's row has been applied, or `Stop` ends the wait; false when it takes too long. */

@@ -10,8 +10,8 @@ export class TicketCommit {
 
     constructor(private readonly _ticket: Ticket) {}
 
-    get IsRunning(): boolean {
-        return this._ticketInCommit !== null;
+    get Running(): Promise<void> | null {
+        return this._ticketInCommit;
     }
 
     async DoCommit(force: boolean): Promise<boolean> {

@@ -400,7 +400,12 @@ export class Ticket extends TicketRecords {
     // Commits
 
     get IsCommitting(): boolean {
-        return this._commit.IsRunning;
+        return this.Numbered !== null;
+    }
+
+    /** Ends when the commits under way have their numbers and records; null while there is none. */
+    get Numbered(): Promise<void> | null {
+        return this._commit.Running;
     }
 
     override DoCommit(force = true): Promise<boolean> {
