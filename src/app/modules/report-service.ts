@@ -7,6 +7,7 @@ import { ServiceRequests } from './data/service-requests';
 import type { DataObject } from './model/data-object';
 import type { PayAccount } from './model/pay-account';
 import type { Place } from './model/place';
+import { isServerId } from './model/storage';
 import type { Ticket } from './model/ticket';
 import type { TicketProduct } from './model/ticket-product';
 import { syncService } from './sync-service';
@@ -225,6 +226,7 @@ export class reportService implements OnDestroy {
         const built: DataObject[] = [];
         for (const row of this._sync.SortUpdates(updates)) {
             const { table, objid } = row;
+            if (!isServerId(objid)) continue;
             if (!TABLES.has(table)) {
                 console.error(`[TICKETS] Could not create object '${table}@${objid}'`);
                 continue;

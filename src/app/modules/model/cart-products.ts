@@ -67,7 +67,7 @@ function addUp(row: CartProduct): void {
 
 /** Whether two rows stand for the same thing, though units may have come or gone. */
 function isSameRow(one: CartProduct, other: CartProduct): boolean {
-    const fields = ['product', 'market', 'weight', 'offer', 'fixed', 'fixedprice'] as const;
+    const fields = ['product', 'market', 'weight', 'offer', 'fixed', 'fixedprice', 'comments'] as const;
     return (
         fields.every(field => one[field] === other[field]) &&
         TICKET_EVENTS.every(code => one.events[code] === other.events[code]) &&

@@ -95,7 +95,7 @@ export class TicketControl {
     get ToRefund(): string | null {
         const ticket = this._ticket;
         if (!ticket.IsPaid) return null;
-        const units = ticket.products.filter(item => item.ToRefund && !item.offer);
+        const units = ticket.products.filter(item => item.ToRefund && !item.InOffer);
         const added = [...ticket.offers, ...ticket.extras].filter(applied => applied.IsValid);
         const amount = sumCents(
             [sumCents(units, item => item.charge), sumCents(added, ({ refund }) => refund)],

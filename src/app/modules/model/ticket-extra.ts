@@ -1,6 +1,6 @@
 import { DataObject, describe } from './data-object';
 import type { Extra } from './extra';
-import { sumCents } from './price-parts';
+import { sumCents, toCents } from './price-parts';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 import type { Ticket } from './ticket';
 
@@ -29,7 +29,7 @@ export class TicketExtra extends TicketExtraData {
     }
 
     get price(): number {
-        return this._amount('AC');
+        return this._amount(['AC']);
     }
 
     /** One that staff took off before the ticket was paid costs nothing. */
@@ -42,17 +42,19 @@ export class TicketExtra extends TicketExtraData {
     /** A charge for the ticket is given back when it was taken off; one for each unit, with the units given back. */
     get RefundPrice(): number {
         if (!this.IsValid || !this.ticket?.IsPaid) return 0;
-        return this.extra?.type === 'TICKET' && this.status !== 'UN' ? 0 : this._amount('UN');
+        if (this.extra?.type === 'TICKET') return this.status === 'UN' ? this.price : 0;
+        // The difference, so that a rounded percentage comes back as it was paid.
+        return toCents(this._amount(['AC', 'UN']) - this.price);
     }
 
-    /** The supplement over the ticket's units of one status. */
-    private _amount(status: 'AC' | 'UN'): number {
+    /** The supplement over the ticket's units of these statuses. */
+    private _amount(statuses: readonly (string | null)[]): number {
         const { extra, ticket } = this;
         if (!extra) return 0;
         const price = extra.price ?? 0;
         if (extra.type === 'TICKET') return price;
         const units =
-            ticket?.products.filter(item => item.status === status && extra._CheckApplies(item.product)) ?? [];
+            ticket?.products.filter(item => statuses.includes(item.status) && extra._CheckApplies(item.product)) ?? [];
         if (extra.type === 'ITEMFIXED') return sumCents(units, () => price);
         if (extra.type === 'ITEMPCNT') return sumCents(units, item => (item.ChargePrice * price) / 100);
         console.warn(`[WARNING] not recognized extra type: '${extra.type}'`);

@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { Dice } from '../sync/testing/dice';
 import type { CartItem } from './cart-items';
+import { toCents } from './price-parts';
 import type { Product } from './product';
 import { openBar } from './testing/test-bar';
 import * as waiter from './testing/waiter';
@@ -164,4 +166,59 @@ describe('an edited copy', () => {
             ...['TICKETPRODUCT', 'TICKETPRODUCT', 'TICKETCHANGE'],
         ]);
     });
+});
+
+it('whatever is returned, refunded, opened again and added: what was taken, less what was given back, is the price', async () => {
+    const dice = new Dice(7);
+    const cents = (least: number, more: number) => (least + dice.Below(more)) / 100;
+    for (let night = 0; night < 25; night++) {
+        bar = openBar();
+        const products = Array.from({ length: 6 }, () => bar.sell(cents(45, 900), cents(0, 80)));
+        for (let at = 0; at < 4; at++) bar.offer(cents(200, 900), [dice.Pick(products)], [dice.Pick(products)]);
+        for (const [type, price] of [
+            ['ITEMPCNT', 7],
+            ['ITEMFIXED', 0.15],
+            ['TICKET', 1.5],
+        ] as const)
+            bar.supplement(type, price);
+        const some = () => Array.from({ length: 1 + dice.Below(4) }, () => dice.Pick(products));
+        const ticket = bar.order(...some(), ...some());
+        ticket.CartAdd(ticket.ToCart(products[0], [], { fixedp: cents(0, 300) }));
+        for (const menu of ticket.offers)
+            if (dice.Chance(0.4)) Object.assign(menu, { fixed: true, price: cents(0, 900) });
+        waiter.placeOrder(ticket);
+        let taken = 0;
+        for (let step = 0; step < 12; step++) {
+            const active = ticket.products.filter(({ status }) => status === 'AC');
+            if (!ticket.IsPaid) {
+                const [product] = some();
+                if (dice.Chance(0.5))
+                    waiter.add(ticket, ticket.ToCart(product, dice.Chance(0.5) ? product.categories[0].options : []));
+                else {
+                    taken = ticket.price!;
+                    ticket.payment = 'PAYCASH';
+                }
+            } else if (ticket.ToRefund && dice.Chance(0.6)) {
+                taken -= Number(ticket.ToRefund);
+                waiter.refund(ticket);
+            } else if (dice.Chance(0.8) && active.length > 1) waiter.takeBack(ticket, dice.Pick(active));
+            else if (!ticket.ToRefund) {
+                waiter.reopen(ticket);
+                taken = 0;
+            }
+            await bar.send(ticket);
+            bar.data.Tick();
+            if (ticket.IsPaid && !ticket.ToRefund)
+                expect(ticket.price, `night ${night}, step ${step}`).toBe(toCents(taken));
+        }
+        if (!ticket.IsPaid) {
+            taken = ticket.price!;
+            ticket.payment = 'PAYCARD';
+        }
+        waiter.reject(ticket);
+        await bar.send(ticket);
+        taken -= Number(ticket.ToRefund);
+        waiter.refund(ticket);
+        expect([toCents(taken), ticket.price, ticket.IsCancelled], `night ${night}`).toEqual([0, 0, true]);
+    }
 });

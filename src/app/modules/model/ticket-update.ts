@@ -114,20 +114,24 @@ export class TicketUpdate {
 
     /** What the ticket costs, by what is on it. */
     get Price(): number {
-        const added = [...this._ticket.offers, ...this._ticket.extras].filter(({ IsValid }) => IsValid);
-        return sumCents([...this._single, ...added], ({ ChargePrice }) => ChargePrice);
+        return toCents(this._sum('ChargePrice') + sumCents(this._added, ({ ChargePrice }) => ChargePrice));
     }
 
-    /** The units that no offer takes in. */
-    private get _single(): readonly TicketProduct[] {
-        return this._ticket.products.filter(({ InOffer }) => !InOffer);
+    /** The offers and supplements that count. */
+    private get _added(): readonly (TicketOffer | TicketExtra)[] {
+        return [...this._ticket.offers, ...this._ticket.extras].filter(({ IsValid }) => IsValid);
+    }
+
+    /** The sum of the units that no offer takes in. */
+    private _sum(price: 'ChargePrice' | 'RefundPrice'): number {
+        const single = this._ticket.products.filter(({ InOffer }) => !InOffer);
+        return sumCents(single, item => item[price]);
     }
 
     private _SumUp(): void {
         const ticket = this._ticket;
-        const added = [...ticket.offers, ...ticket.extras].filter(({ IsValid }) => IsValid);
-        const returned = sumCents(this._single, ({ RefundPrice }) => RefundPrice);
-        ticket.price = this.Price;
-        ticket.refund = ticket.IsPaid ? toCents(returned + sumCents(added, ({ refund }) => refund)) : 0;
+        const added = this._added;
+        ticket.price = toCents(this._sum('ChargePrice') + sumCents(added, ({ charge }) => charge));
+        ticket.refund = ticket.IsPaid ? toCents(this._sum('RefundPrice') + sumCents(added, ({ refund }) => refund)) : 0;
     }
 }
