@@ -8,6 +8,8 @@ const CLOSED = ['PD', 'CC', 'DE'];
 const COMPOSING = ['PA', 'PR'];
 /** Every device of the venue gets what a guest writes. */
 const LONGEST = 2000;
+/** Pricing a ticket takes longer the more units it has, and everybody waits meanwhile. */
+const MOST_UNITS = 500;
 const HOUR = 3600_000;
 const PARTS = ['TICKETPRODUCT', 'TICKETOPTION', 'TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE'];
 
@@ -44,6 +46,7 @@ function partMay(caller: Caller, { table, before, values }: Proposal, ticket: Ro
             const { price: _p, charge: _c, fixed: _f, market: _m, ...order } = withoutPaid(before, values, 4);
             // What has been ordered stays ordered.
             if (before && !COMPOSING.includes(ticket.status as string)) return { flags: order.flags };
+            if (!before && (ticket.products as string[]).length >= MOST_UNITS) return null;
             if (!isOrderable(caller, order, before, store)) return null;
             const isForeign = order.offer && store.ticketOf('TICKETOFFER', order.offer) !== ticket.objid;
             return isForeign ? { ...order, offer: null } : order;
