@@ -14,6 +14,7 @@ const ROUNDS = 7;
 const BROWSER = { locale: 'es-ES', serviceWorkers: 'block' } as const;
 const SHELL = '[data-id="placeview-lpanel-view"]';
 const VENUE = '[data-id="user-place-bar_la_esquina-select"]';
+const PLAIN = '[data-id="on-payment-success"]';
 const LOGIN = '[data-id="login-submit-button"]';
 
 /**
@@ -34,22 +35,23 @@ export const loginToVenue: Bench = () =>
     });
 
 /**
- * From the opening of a page until a person can work in the venue that the device has stored. The floor is the same
- * page without a session.
+ * From the opening of a page until a person can work in the venue that the device has stored. The floor is a page of
+ * the application that only shows a text.
  */
 export const restartToVenue: Bench = () =>
     inBrowser(async (browser, server) => {
         const device = await browser.newContext(BROWSER);
-        const floors: number[] = [];
-        for (let round = 0; round < ROUNDS; round++) floors.push(await opened(device, server.url, LOGIN));
         const first = await filledForm(device, server.url);
         await login(first);
         await settled(first);
-        const times: number[] = [];
+        const [times, floors]: [number[], number[]] = [[], []];
         // The second start of a device asks the server for everything once more.
         for (let round = -2; round < ROUNDS; round++) {
             const time = await opened(device, server.url, SHELL);
-            if (round >= 0) times.push(time);
+            const floor = await opened(device, `${server.url}on-payment/success`, PLAIN);
+            if (round < 0) continue;
+            times.push(time);
+            floors.push(floor);
         }
         return figure('restart-to-venue', 'ms', Math.round(median(times)), Math.round(median(floors)));
     });
