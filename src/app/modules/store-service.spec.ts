@@ -4,6 +4,27 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { storeService } from './store-service';
 import { MemoryDatabase, database, smallStore } from './store/database';
 import { addressToken } from './store/page-address';
+import { PageLocks, pageLocks } from './store/page-keys';
+
+/** Each lock is held by one page until that ends. */
+class TestLocks {
+    private readonly _held = new Map<string, number>();
+    private _pages = 0;
+
+    Open(): PageLocks & { End(): void } {
+        const page = ++this._pages;
+        const request = async (name: string, { signal }: LockOptions, granted: (lock: Lock | null) => unknown) => {
+            if (this._held.has(name)) {
+                await new Promise(resolve => signal!.addEventListener('abort', resolve));
+                throw signal!.reason;
+            }
+            this._held.set(name, page);
+            await granted(null);
+        };
+        const End = () => this._held.forEach((holder, name) => holder === page && this._held.delete(name));
+        return { request: request as PageLocks['request'], End };
+    }
+}
 
 /** The disk of one device. Each `start()` is a new run of the application on it. */
 class Device {
@@ -11,12 +32,13 @@ class Device {
     readonly small = new MemoryDatabase();
     address: string | null = null;
 
-    start(): storeService {
+    start(locks: PageLocks | null = null): storeService {
         return Injector.create({
             providers: [
                 { provide: database, useValue: async () => this.disk },
                 { provide: smallStore, useValue: this.small },
                 { provide: addressToken, useValue: async (token: string | null) => void (this.address = token) },
+                { provide: pageLocks, useValue: locks },
                 { provide: storeService },
             ],
         }).get(storeService);
@@ -45,6 +67,33 @@ describe('stored records', () => {
         void store.ClearChanges();
         await store.SetChanges([change('c')]);
         expect(await device.start().GetChanges()).toEqual([change('c')]);
+    });
+
+    it('keeps the changes of two pages apart, and gives those of a page that has ended to the next', async () => {
+        const locks = new TestLocks();
+        const [one, two] = [locks.Open(), locks.Open()];
+        const [first, second] = [device.start(one), device.start(two)];
+        await first.SetChanges([change('a')]);
+        expect(await second.GetChanges()).toBeNull();
+        await second.SetChanges([change('b')]);
+        expect(await first.GetChanges()).toEqual([change('a')]);
+
+        two.End();
+        expect(await device.start(locks.Open()).GetChanges()).toEqual([change('b')]);
+        one.End();
+        expect(await device.start(locks.Open()).GetChanges()).toEqual([change('a')]);
+    });
+
+    it('puts the changes that several pages left behind into one list', async () => {
+        const locks = new TestLocks();
+        const pages = [locks.Open(), locks.Open()];
+        for (const [at, page] of pages.entries()) await device.start(page).SetChanges([change(`${at}`)]);
+        for (const page of pages) page.End();
+        const next = device.start(locks.Open());
+        const found = (await next.GetChanges()) ?? [];
+        expect(found).toHaveLength(2);
+        await next.SetChanges([...found, change('c')]);
+        expect(await next.GetChanges()).toHaveLength(3);
     });
 
     it('does not take a refused read for an empty store', async () => {
@@ -154,6 +203,15 @@ describe('cached rows', () => {
         await store['_values'].Lock._GetCompleted('zbo-stored-ddbb_session');
         store = device.start();
     }
+
+    it('are kept on pages that were not opened over HTTPS, which lack a part of the cryptography', async () => {
+        vi.stubGlobal('crypto', { getRandomValues: (bytes: Uint8Array) => bytes.fill(7) });
+        await store.LoadPlaceData('7');
+        await store.SavePlaceData('7', [row(1)], T1);
+        await restart();
+        vi.unstubAllGlobals();
+        expect((await store.LoadPlaceData('7'))?.updates).toEqual([row(1)]);
+    });
 
     it('brings back the rows of all answers, merged, by table and ascending id', async () => {
         expect(await store.LoadPlaceData('7')).toBeNull();

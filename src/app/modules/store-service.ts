@@ -7,6 +7,7 @@ import { database, smallStore } from './store/database';
 import { KeyValues } from './store/key-values';
 import { mergeItem } from './store/merged-rows';
 import { addressToken } from './store/page-address';
+import { PageKeys, pageLocks } from './store/page-keys';
 import { CacheRecord, RowCache } from './store/row-cache';
 import { LastInvoice, LastServed, SeriesLetter, ServedCounters } from './store/served-counters';
 
@@ -68,6 +69,7 @@ export class storeService {
     private readonly _values = new KeyValues(inject(database));
     private readonly _small = inject(smallStore);
     private readonly _address = inject(addressToken);
+    private readonly _changes = new PageKeys(this._values, inject(pageLocks), CHANGES);
     private readonly _caches = new Map<string, RowCache>();
     private readonly _counters = new Map<string, ServedCounters>();
     private readonly _logs = new Map<string, ActionsLog>();
@@ -75,6 +77,7 @@ export class storeService {
 
     constructor() {
         void this.Initialize();
+        void this._changes.Claim();
     }
 
     Initialize(): Promise<boolean> {
@@ -106,17 +109,25 @@ export class storeService {
 
     /** Answers whether the list is stored; most callers need not wait. */
     async SetChanges(changes: readonly ChangeRecord[]): Promise<boolean> {
-        const stored = await this._values._SetStorage(CHANGES, changes);
+        const keys = await this._changes.Claim();
+        const stored = await this._values._SetStorage(keys[0], changes);
         if (this.OnUnsaved.value === stored) this.OnUnsaved.next(!stored);
+        // What other pages had left behind is in this list now.
+        if (stored) for (const key of keys.splice(1)) void this._values._DelStorage(key);
         return stored;
     }
 
-    GetChanges(): Promise<ChangeRecord[] | null> {
-        return this._values._GetStorage(CHANGES);
+    /** What this page has stored, and what pages that have ended left behind; the newest last. */
+    async GetChanges(): Promise<ChangeRecord[] | null> {
+        const keys = await this._changes.Claim();
+        const lists = await Promise.all(keys.map(key => this._values._GetStorage<ChangeRecord[]>(key)));
+        const found = lists.filter(list => list !== null);
+        return found.length ? found.reverse().flat() : null;
     }
 
-    ClearChanges(): Promise<void> {
-        return this._values._DelStorage(CHANGES);
+    async ClearChanges(): Promise<void> {
+        const keys = await this._changes.Claim();
+        await Promise.all(keys.map(key => this._values._DelStorage(key)));
     }
 
     async SetToken(token: string | null): Promise<void> {

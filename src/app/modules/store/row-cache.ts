@@ -1,3 +1,4 @@
+import { uuidv4 } from '@wire/uuid';
 import { CachedRow, MergedRows } from './merged-rows';
 import { KeyValues, parse } from './key-values';
 import { TimeSlice } from './time-slice';
@@ -113,7 +114,7 @@ export class RowCache {
         timestamp: string,
         merged: number,
     ): Promise<boolean> {
-        const added = texts.map(({ rows }) => ({ id: crypto.randomUUID(), rows }));
+        const added = texts.map(({ rows }) => ({ id: uuidv4(), rows }));
         const manifest: Manifest = { owner: this._owner, timestamp, pieces: [...kept, ...added], merged };
         for (let at = 0; at < texts.length; at++) {
             const entries: [string, string][] = [[this._pieceKey(added[at]), texts[at].text]];

@@ -5,6 +5,7 @@ import { toastService } from '../../common/toast-service';
 import { Transport, nativeShell, networkState, transport } from '../../common/transport';
 import { Database, MemoryDatabase, database, smallStore } from '../../store/database';
 import { addressToken } from '../../store/page-address';
+import { pageLocks } from '../../store/page-keys';
 import { syncService } from '../../sync-service';
 
 /** One run of the application's services on a device, without a browser. */
@@ -57,6 +58,7 @@ export class TestDevice {
                     },
                 },
                 { provide: addressToken, useValue: async () => undefined },
+                { provide: pageLocks, useValue: null },
                 {
                     provide: toastService,
                     useValue: {
