@@ -413,11 +413,11 @@ export class syncService implements OnDestroy {
             Store: this._store,
             Synchronize: async (path: string, params: RequestParams, body: readonly ChangeRecord[]) => {
                 // The phone's own client hands parsed answers over; elsewhere a large one is parsed piece by piece.
-                const type = this._isNative() ? 'json' : 'text';
-                const answer = await this.DoRequest<SynchronizeAnswer | string>(
+                const type = this._isNative() ? 'json' : 'blob';
+                const answer = await this.DoRequest<SynchronizeAnswer | Blob>(
                     ...([path, params, body, false, null, type, null, ANSWER_LIMIT_MS] as const),
                 );
-                return typeof answer === 'string' ? ParseAnswer<SynchronizeAnswer>(answer) : answer;
+                return answer instanceof Blob ? ParseAnswer<SynchronizeAnswer>(answer) : answer;
             },
             DropConnection: () => {
                 this._connected?.OnDestroy();

@@ -17,6 +17,6 @@ it.each([0, 1, 20_000])('gives what a parser gives at one go, also with %i rows 
         expired: false,
         refused: [{ table: 'X' }],
     };
-    expect(await ParseAnswer(JSON.stringify(answer))).toEqual(answer);
-    expect(await ParseAnswer('{"errorcode":2}')).toEqual({ errorcode: 2 });
+    expect(await ParseAnswer(new Blob([JSON.stringify(answer)]))).toEqual(answer);
+    expect(await ParseAnswer(new Blob(['{"errorcode":2}']))).toEqual({ errorcode: 2 });
 });

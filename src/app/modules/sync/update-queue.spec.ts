@@ -126,6 +126,15 @@ describe('the load', () => {
         expect(applied).toHaveLength(rows.length);
     });
 
+    it('takes the thousands of tickets that a venue names in parts, and its other lists whole', async () => {
+        const tickets = Array.from({ length: 2500 }, (_, at) => `${at}`);
+        void queue.Concat([row('PLACE', '1', { tickets, paypal: ['7'] })]);
+        await drained();
+        expect(applied.map(({ tickets }) => tickets?.length)).toEqual([1000, 1000, 500]);
+        expect(applied.flatMap(({ tickets }) => tickets)).toEqual(tickets);
+        expect(applied.map(({ paypal }) => paypal)).toEqual([['7'], ['7'], ['7']]);
+    });
+
     it('goes on after a row that cannot be applied, and lets the clock go', async () => {
         vi.spyOn(console, 'error').mockImplementation(() => undefined);
         apply = ({ objid }) => {

@@ -12,6 +12,7 @@ const REDRAW_MS = 250;
 /** Rows below this priority are active: what a venue needs to work. */
 const PAST_PRIORITY = 70;
 const COMPLETE = 9;
+const LIST_PART = 1000;
 const CLOCK_SOURCE = 'queue';
 
 /** Rows on their way into the queue: giving each its priority is itself work for several slices. */
@@ -202,7 +203,10 @@ export class UpdateQueue {
         const lanes = synchronous ? this._urgent : this._pending;
         const options = { session: this._sync.Session, recents: this._recents, inserts };
         const rows = this._mergeQueued(updates);
-        yield* Prioritize(rows, options, (row, priority) => lanes.Put(row, priority));
+        yield* Prioritize(rows, options, (row, priority) => {
+            if (row.table !== 'PLACE') lanes.Put(row, priority);
+            else for (const part of inParts(row)) lanes.Put(part, priority);
+        });
     }
 
     /** Rows of an object that still waits are applied once, as one row. */
@@ -285,6 +289,21 @@ export class UpdateQueue {
         if (!this.Length) done.push(...this._idle.splice(0));
         for (const resolve of done) resolve();
     }
+}
+
+/**
+ * A venue names its tickets and products in one row, and each that is not there yet is made at once. With thousands of
+ * them that would hold the page, so that the row comes several times, with a part of each list.
+ */
+function inParts(row: UpdateRow): UpdateRow[] {
+    const isLong = (field: [string, unknown]): field is [string, string[]] =>
+        Array.isArray(field[1]) && field[1].length > LIST_PART;
+    const lists = Object.entries(row).filter(isLong);
+    const count = Math.ceil(Math.max(1, ...lists.map(([, ids]) => ids.length)) / LIST_PART);
+    return Array.from({ length: count }, (_, at) => {
+        const part = lists.map(([name, ids]) => [name, ids.slice(at * LIST_PART, (at + 1) * LIST_PART)]);
+        return { ...row, ...Object.fromEntries(part) };
+    });
 }
 
 /**
