@@ -155,7 +155,11 @@ export abstract class BaseObject {
         if (!this._isLoaded && this._toInsert) this._Register();
         if (this._toInsert || this._toUpdate) {
             this._toCommit = this._inCommit = true;
-            changes.push({ item: this, record: this._CompleteRecord() });
+            const record = this._CompleteRecord().catch(error => {
+                this._toCommit = this._inCommit = false;
+                throw error;
+            });
+            changes.push({ item: this, record });
         }
         for (const child of this.Children) child._CollectChanges(changes);
     }

@@ -303,7 +303,8 @@ export abstract class DataObject extends RelatedObject {
     }
 
     protected _ChangesTaken(): void {
-        this._taken = this._changed;
+        // Records of earlier commits may still be waiting to be handed on.
+        if (this._changed) this._taken = new Set([...(this._taken ?? []), ...this._changed]);
         this._changed = this._refused = null;
     }
 

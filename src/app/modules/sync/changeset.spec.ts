@@ -82,6 +82,12 @@ describe('a commit', () => {
         expect(changes.Changes.map(({ changed }) => changed)).toEqual([undefined]);
     });
 
+    it('keeps a payment that an old row has undone on the screen before a note was written', () => {
+        changes.Commit([{ ...change('a', {}, { status: 'PD', comments: '' }), changed: ['status'] }]);
+        changes.Commit([{ ...change('a', {}, { status: 'AC', comments: 'thanks' }), changed: ['comments'] }]);
+        expect(changes.Changes.map(({ entrynfo }) => entrynfo)).toMatchObject([{ status: 'PD', comments: 'thanks' }]);
+    });
+
     it.each([
         ['@commit_error_relation_not_found', [change('a', { x: { _uuid: 'nobody' } }, { price: '2' })]],
         [

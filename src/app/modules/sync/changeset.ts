@@ -3,6 +3,7 @@ import { ChangeRefusal, FindRefusal, SortChanges } from './change-order';
 import { ChangeOwner, StoredChanges } from './stored-changes';
 
 const BODY_SIZE = 8_000_000;
+const IDENTITY = ['table', 'objid', '_uuid', '_actn'];
 
 export interface AcceptedAnswer {
     /** The rows to apply. */
@@ -145,8 +146,8 @@ export class Changeset {
     private _return(own: readonly ChangeRecord[]): void {
         if (!own.length) return;
         const newer = this._sending ? this._waitchanges : this._syncchanges;
-        const all = [...own];
-        for (const record of newer) replace(all, record);
+        const all: ChangeRecord[] = [];
+        for (const record of [...own, ...newer]) replace(all, record);
         SortChanges(all);
         if (this._sending) this._waitchanges = all;
         else this._syncchanges = all;
@@ -189,10 +190,20 @@ function fitting(list: readonly ChangeRecord[]): number {
 /** The newer record of an object takes the place of an older one, and stores what that one was to store as well. */
 function replace(list: ChangeRecord[], record: ChangeRecord): void {
     const at = _IndexOfChange(record, list);
-    if (at >= 0) {
-        const [{ changed }] = list.splice(at, 1);
-        if (changed && record.changed) record.changed = [...new Set([...changed, ...record.changed])];
-        else delete record.changed;
-    }
+    if (at >= 0) takeOver(record, list.splice(at, 1)[0]);
     list.push(record);
+}
+
+/** A server row may have come between the two: what the newer record does not change itself is as the older one says. */
+function takeOver(record: ChangeRecord, { entrynfo, requires, changed }: ChangeRecord): void {
+    const own = record.changed;
+    if (!own) return;
+    for (const field of changed ?? Object.keys(entrynfo)) {
+        if (own.includes(field) || IDENTITY.includes(field)) continue;
+        record.entrynfo[field] = entrynfo[field];
+        if (requires[field]) record.requires[field] = requires[field];
+        else delete record.requires[field];
+    }
+    if (changed) record.changed = [...new Set([...changed, ...own])];
+    else delete record.changed;
 }
