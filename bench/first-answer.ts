@@ -41,7 +41,7 @@ export const firstAnswer: Bench = async () => {
     }
 };
 
-async function bigVenue(dataDir: string): Promise<string> {
+export async function bigVenue(dataDir: string): Promise<string> {
     const place = { port: 0, host: '127.0.0.1', dataDir, appDir: null, publicUrl: null };
     await (await startServer({ ...place, demoPassword: PASSWORD, demoVenue: false })).close();
     const store = new Store(join(dataDir, 'zentabo.sqlite'));

@@ -3,8 +3,10 @@ import { fiftyDevices } from './fifty-devices';
 import { firstAnswer } from './first-answer';
 import { firstLoad, restartLoad } from './first-load';
 import { firstVisitBytes } from './first-visit-bytes';
+import { loadSteps } from './load-steps';
 import type { Bench } from './measure';
 import { productSearch } from './product-search';
+import { roundsMemory } from './rounds-memory';
 import { ticketRefresh } from './ticket-refresh';
 import { loginToVenue, restartToVenue } from './venue-shell';
 
@@ -15,6 +17,8 @@ const BENCHES: Record<string, Bench> = {
     'first-answer': firstAnswer,
     'first-load': firstLoad,
     'restart-load': restartLoad,
+    'load-longest-step': loadSteps,
+    'memory-of-10000-rounds': roundsMemory,
     'product-search': productSearch,
     'fifty-devices-p95': fiftyDevices,
     'ticket-refresh': ticketRefresh,
@@ -23,9 +27,13 @@ const BENCHES: Record<string, Bench> = {
 const asked = process.argv.slice(2).filter(argument => !argument.startsWith('--'));
 const json = process.argv.includes('--json');
 
+// The application's own lines would stand between the figures.
+const say = console.info;
+console.log = console.warn = () => undefined;
+
 for (const [name, bench] of Object.entries(BENCHES)) {
     if (asked.length && !asked.includes(name)) continue;
     const { value, unit, floor, ratio } = await bench();
-    if (json) console.log(JSON.stringify({ name, value, unit, floor, ratio }));
-    else console.log(`${name}: ${value} ${unit}, floor ${floor}, ratio ${ratio}`);
+    if (json) say(JSON.stringify({ name, value, unit, floor, ratio }));
+    else say(`${name}: ${value} ${unit}, floor ${floor}, ratio ${ratio}`);
 }

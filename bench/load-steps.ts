@@ -1,0 +1,78 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Browser, Page, chromium } from 'playwright-core';
+import { chromiumPath } from '../e2e/support/chromium';
+import { DEMO_OWNER } from '../server/settings';
+import { childServer } from '../server/testing/child';
+import { PASSWORD } from '../server/testing/serve';
+import { bigVenue } from './first-answer';
+import { Bench, figure } from './measure';
+
+const VENUE = '[data-id^="user-place-"][data-id$="-select"]';
+
+interface TraceEvent {
+    readonly name: string;
+    readonly pid: number;
+    readonly tid: number;
+    /** Processor time in microseconds: what else the machine does must not count. */
+    readonly tdur?: number;
+    readonly args: { readonly name?: string };
+}
+
+/**
+ * The longest that a page is held while it loads a venue of 100,000 rows, from the server and from the device's own copy.
+ * The floor is to parse the answer at one go.
+ */
+export const loadSteps: Bench = async () => {
+    const dataDir = await mkdtemp(join(tmpdir(), 'zentabo-'));
+    const place = await bigVenue(dataDir);
+    const server = await (await childServer())(dataDir);
+    const browser = await chromium.launch({ executablePath: chromiumPath() });
+    try {
+        const context = await browser.newContext({ locale: 'es-ES', serviceWorkers: 'block' });
+        const page = await context.newPage();
+        await page.goto(server.url);
+        await page.fill('[data-id="login-username-text"] input', DEMO_OWNER);
+        await page.fill('[data-id="login-password-text"] input', PASSWORD);
+        await page.check('[data-id="login-remember-check"]');
+        await page.click('[data-id="login-submit-button"]');
+        await page.waitForSelector(VENUE);
+        const steps = [await longestStep(browser, () => loaded(page, () => page.click(VENUE)))];
+        // The second start of a device asks the server for everything once more.
+        await loaded(page, () => page.reload());
+        steps.push(await longestStep(browser, () => loaded(page, () => page.reload())));
+
+        const device = server.device('BROWSER-bench');
+        await device.login();
+        const answer = await (await device.fetch('model/synchronize.php', { timestamp: 0, place }, [])).text();
+        const start = performance.now();
+        JSON.parse(answer);
+        return figure('load-longest-step', 'ms', Math.max(...steps), Math.round(performance.now() - start));
+    } finally {
+        await browser.close();
+        await server.stop();
+        await rm(dataDir, { recursive: true, force: true });
+    }
+};
+
+/** Ends when all rows live and the device has had time to store them. */
+async function loaded(page: Page, begin: () => Promise<unknown>): Promise<void> {
+    const last = page.waitForEvent('console', message => message.text().includes('[PLACE - 9]'));
+    await begin();
+    await last;
+    await page.waitForTimeout(4_000);
+}
+
+async function longestStep(browser: Browser, work: () => Promise<void>): Promise<number> {
+    const trace = join(tmpdir(), `zentabo-trace-${process.pid}.json`);
+    await browser.startTracing(undefined, { path: trace, categories: ['toplevel', '__metadata'] });
+    await work();
+    const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
+    await rm(trace, { force: true });
+    const thread = ({ pid, tid }: TraceEvent) => `${pid}.${tid}`;
+    const pages = new Set(traceEvents.filter(({ args }) => args.name === 'CrRendererMain').map(thread));
+    const steps = traceEvents.filter(event => event.name.endsWith('RunTask') && pages.has(thread(event)));
+    if (!steps.length) throw new Error('the browser told of no steps');
+    return Math.round(steps.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur), 0) / 1000);
+}
