@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import { CRC32 } from '@wire/crc32';
 import { Subscription, filter, firstValueFrom, merge } from 'rxjs';
 import { languageService } from '../common/language-service';
 import type { dataService } from '../data-service';
@@ -10,6 +9,7 @@ import type { Ticket } from '../model/ticket';
 import { User } from '../model/user';
 import { AccessMode, syncService } from '../sync-service';
 import { viewService } from '../view-service';
+import { deviceSerial } from '../sync/client-session';
 import { Catalog } from './catalog';
 
 const LOADED = 9;
@@ -42,10 +42,9 @@ export class SessionControl {
         return (this._catalog ??= new Catalog(this._sync, this._data));
     }
 
-    /** Names this device in the invoice series of the chosen venue; guests and delivery customers share the zeros. */
+    /** Read anew each time: the synchronisation takes a new venue a little later. */
     get serial(): string {
-        if (!this._place?.objid) return '00000000';
-        return CRC32(`${this._sync.Session.device}${this._place.objid}`).toString(16).toUpperCase();
+        return deviceSerial(this._sync.Session.device, this._place);
     }
 
     /**

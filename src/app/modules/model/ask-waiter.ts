@@ -46,9 +46,9 @@ export class AskWaiter extends AskWaiterData {
 
     get IsValid(): boolean {
         if (!this.status || this.status === 'DE') return false;
-        const ticket = this.ticket as (Ticket & { IsValid?: boolean; IsPaid?: boolean }) | null;
+        const { ticket } = this;
         if (!ticket) return true;
-        if (ticket.IsValid === false) return false;
+        if (!ticket.IsValid) return false;
         return !(ticket.IsPaid && (this.reason === 'PAYCASH' || this.reason === 'PAYCARD'));
     }
 

@@ -15,6 +15,11 @@ export interface SessionTable {
     readonly place: { readonly objid: string | null } | null;
 }
 
+/** Names a device in the invoice series of a venue; those that work in none share the zeros. */
+export function deviceSerial(device: string, place: { readonly objid: string | null } | null): string {
+    return place?.objid ? CRC32(`${device}${place.objid}`).toString(16).toUpperCase() : '00000000';
+}
+
 /** What this device is logged in to and follows. The selected objects belong to the data service. */
 export class ClientSession {
     session: string | null = null;
@@ -25,10 +30,8 @@ export class ClientSession {
 
     constructor(public device: string) {}
 
-    /** Names this device in the venue's invoice series. */
     get serial(): string {
-        if (!this.place) return '00000000';
-        return CRC32(`${this.device}${this.place.objid}`).toString(16).toUpperCase();
+        return deviceSerial(this.device, this.place);
     }
 
     Clear(): void {
