@@ -16,7 +16,11 @@ export async function answer(
 ) {
     try {
         const result = await run(entry, callOf(request, services));
-        if (!(result instanceof Raw)) return await reply.send({ errorcode: ErrorCode.Success, ...result });
+        if (!(result instanceof Raw)) {
+            // Some answers hold keys, which must not stay in the memory of a browser.
+            reply.header('cache-control', 'no-store');
+            return await reply.send({ errorcode: ErrorCode.Success, ...result });
+        }
         const data = typeof result.data === 'string' ? await packed(result.data, request, reply) : result.data;
         return await reply.code(result.status).headers(result.headers).type(result.type).send(data);
     } catch (error) {

@@ -89,23 +89,46 @@ it('an option lowers the price once, and only that of its own product', async ()
     expect(guests[0].last.refused).toHaveLength(2);
 });
 
-it('orders of guests get signed documents that name each other, and no guest gets the key', async () => {
-    const orders = await Promise.all(guests.map(guest => order(guest, 1)));
+/** The signed documents of orders, once they are there. */
+async function documentsOf(orders: readonly { id: string }[]): Promise<{ sign: string; text: string }[]> {
     const { owner } = bar;
-    const documents = await vi.waitFor(async () => {
+    return vi.waitFor(async () => {
         await owner.catchUp();
         const changes = orders.map(({ id }) => owner.all('TICKETCHANGE').find(({ ticket }) => ticket === id));
         const found = changes.map(change => owner.all('TICKETBAI').find(({ tckchg }) => tckchg === change!.objid)!);
         expect(found.every(Boolean)).toBe(true);
-        return found.sort((one, other) => Number(one.objid) - Number(other.objid));
+        found.sort((one, other) => Number(one.objid) - Number(other.objid));
+        const read = (xml: unknown) => readFileSync(join(server.dataDir, 'tax', String(xml)), 'utf8');
+        return found.map(({ xml, sign }) => ({ sign: sign as string, text: read(xml) }));
     });
-    const texts = documents.map(({ xml }) => readFileSync(join(server.dataDir, 'tax', xml as string), 'utf8'));
-    for (const text of texts) verifyWithXmlsec(text, pem.certificate);
-    expect(texts[1]).toContain(`<SignatureValueFirmaFacturaAnterior>${documents[0].sign}<`);
-    expect(texts[0]).toMatch(/<SerieFactura>S00000000<.*<ImporteTotalFactura>2\.50</);
+}
 
+const named = (sign: string) => `<SignatureValueFirmaFacturaAnterior>${sign}<`;
+
+it('orders of guests get signed documents that name each other, and no guest gets the key', async () => {
+    const orders = await Promise.all(guests.map(guest => order(guest, 1)));
+    const [first, second] = await documentsOf(orders);
+    for (const { text } of [first, second]) verifyWithXmlsec(text, pem.certificate);
+    expect(second.text).toContain(named(first.sign));
+    expect(first.text).toMatch(/<SerieFactura>S00000000<.*<ImporteTotalFactura>2\.50</);
+
+    const { owner } = bar;
     const url = owner.all('PLACELINK').find(({ link }) => link === 'pemcert')!.url as string;
     const keyOf = async ({ device }: Follower) => (await device.ask('common/download.php', { url })).base64 ?? null;
     expect(Buffer.from(await keyOf(bar.waiter), 'base64').toString()).toContain(pem.key);
     expect([await keyOf(guests[0]), (await fetch(url)).status]).toEqual([null, 404]);
+});
+
+it('what was ordered while the certificate could not sign is signed before the next order', async () => {
+    const { owner } = bar;
+    const { objid } = owner.all('PLACELINK').find(({ link }) => link === 'pemcert')!;
+    const upload = (text: string) =>
+        owner.sync(update('PLACELINK', objid, { b64: Buffer.from(text).toString('base64') }));
+    await upload(pem.certificate);
+    const early = await order(guests[0], 1);
+    expect(guests[0].rows.get(`TICKET${early.id}`)).toMatchObject({ price: '2.50' });
+    await upload(pem.certificate + pem.key);
+    const [first, second] = await documentsOf([early, await order(guests[1], 2)]);
+    expect(first.text).toContain('<ImporteTotalFactura>2.50<');
+    expect(second.text).toContain(named(first.sign));
 });

@@ -15,12 +15,13 @@ import { fillWithDemo } from './fill';
 import { DataFolder } from './folder';
 import { keepHouse } from './housekeeping';
 import { Maintenance } from './maintenance';
+import { signOrders } from './orders/document-signing';
 import { checkOrders } from './orders/order-check';
 import { allowOrigins } from './origins';
 import { requests } from './requests';
 import type { Settings } from './settings';
 import { Site } from './site';
-import { unchecked } from './store/guest-orders';
+import { unchecked, venuesToSign } from './store/guest-orders';
 import { Logins } from './store/logins';
 import { Numbers } from './store/numbers';
 import { Store } from './store/store';
@@ -78,6 +79,7 @@ export async function startServer(settings: Settings): Promise<Server> {
         unchecked(store).map(id => [id, true]),
         services,
     );
+    for (const venue of venuesToSign(store)) signOrders(venue, services);
     const endHousekeeping = keepHouse(sessions);
     return {
         url: site.url,

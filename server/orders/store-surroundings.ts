@@ -13,7 +13,6 @@ import type {
     ModelSurroundings,
     PendingChange,
 } from '../../src/app/modules/model/surroundings';
-import type { TicketChange } from '../../src/app/modules/model/ticket-change';
 import type { Services } from '../answer';
 import { storedName } from '../files';
 import { lastRecord } from '../requests/device/tickets';
@@ -56,21 +55,9 @@ class StoredObjects extends Storage {
     }
 }
 
-/** Signing takes its time, and an order has to be priced before anything else happens: it is signed afterwards. */
+/** Signing takes its time, and an order has to be priced before anything else happens: `Repair` signs it afterwards. */
 class LaterDocuments extends DocumentChain {
-    private readonly _changes: TicketChange[] = [];
-
-    override async Issue(change: TicketChange): Promise<void> {
-        this._changes.push(change);
-    }
-
-    async Sign(place: Place): Promise<void> {
-        for (const change of this._changes) {
-            await super.Issue(change);
-            await change.ticketbai?.DoCommit();
-        }
-        if (!this._changes.length) await this.Repair(place);
-    }
+    override async Issue(): Promise<void> {}
 }
 
 /** Lets the application's own objects work on a venue's rows in the store. */
@@ -83,7 +70,7 @@ export class StoreSurroundings implements ModelSurroundings {
     readonly serial = GUEST_SERIES.slice(1);
     readonly IsStaff = true;
     readonly timezone: string;
-    readonly documents: LaterDocuments = new LaterDocuments(this);
+    readonly documents: DocumentChain = new LaterDocuments(this);
     readonly session = null;
     readonly qrcode = null;
     readonly preferences = null;

@@ -2,12 +2,31 @@ import type { Store } from './store';
 
 /** Notes that nobody but the guest's own device has worked out what this ticket costs. */
 export function markUnchecked(store: Store, ticket: string): void {
-    store.sql(`INSERT OR IGNORE INTO guest_order VALUES (?)`).run(Number(ticket));
+    const sql = `INSERT INTO guest_order VALUES (?, 0) ON CONFLICT DO UPDATE SET priced = 0`;
+    store.sql(sql).run(Number(ticket));
 }
 
 /** The tickets that wait for their price. */
 export function unchecked(store: Store): string[] {
-    return store.sql(`SELECT CAST(ticket AS TEXT) FROM guest_order ORDER BY ticket`).pluck().all() as string[];
+    const sql = `SELECT CAST(ticket AS TEXT) FROM guest_order WHERE priced = 0 ORDER BY ticket`;
+    return store.sql(sql).pluck().all() as string[];
+}
+
+/** The price stands, and only the signed documents are missing. */
+export function markPriced(store: Store, ticket: string): void {
+    store.sql(`UPDATE guest_order SET priced = 1 WHERE ticket = ?`).run(Number(ticket));
+}
+
+const UNSIGNED = `FROM guest_order JOIN TICKET ON TICKET.objid = guest_order.ticket WHERE priced = 1`;
+
+/** The tickets of a venue that wait for their documents, the oldest first. A long row is worked off in parts. */
+export function unsigned(store: Store, venue: string): string[] {
+    const sql = `SELECT CAST(ticket AS TEXT) ${UNSIGNED} AND TICKET.venue = ? ORDER BY ticket LIMIT 50`;
+    return store.sql(sql).pluck().all(Number(venue)) as string[];
+}
+
+export function venuesToSign(store: Store): string[] {
+    return store.sql(`SELECT DISTINCT CAST(TICKET.venue AS TEXT) ${UNSIGNED}`).pluck().all() as string[];
 }
 
 export function markChecked(store: Store, ticket: string): void {

@@ -33,6 +33,7 @@ const MIGRATIONS = [
      CREATE INDEX activity_date ON activity (venue, date);
      CREATE INDEX activity_number ON activity (venue, number);
      CREATE TABLE checkout (id TEXT PRIMARY KEY, until INTEGER NOT NULL, json TEXT NOT NULL) WITHOUT ROWID;`,
+    `ALTER TABLE guest_order ADD COLUMN priced INTEGER NOT NULL DEFAULT 0;`,
 ];
 
 export function migrate(db: Database): void {

@@ -35,6 +35,11 @@ export class DocumentChain {
         return this._inTurn(() => this._issue(place, null));
     }
 
+    /** No record is known that still waits for its document. */
+    get IsComplete(): boolean {
+        return this._missing.size === 0;
+    }
+
     /** The user leaves: the key must not stay for the next one. */
     Forget(): void {
         this._certificate = this._searched = null;
@@ -131,7 +136,7 @@ export class DocumentChain {
             change.series === `S${this._data.serial}` &&
             change.reason !== 'T' &&
             change.ticketbai === null &&
-            (change.created ?? since) > since;
+            (change.created ?? since) >= since;
         const missing = place.tickets.flatMap(({ changes }) => changes.filter(isMissing));
         missing.sort((one, other) => one.created!.getTime() - other.created!.getTime());
         for (const change of missing) this._missing.add(change);

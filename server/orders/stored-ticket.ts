@@ -1,0 +1,26 @@
+import type { Ticket } from '../../src/app/modules/model/ticket';
+import type { Services } from '../answer';
+import { Caller, type Role } from '../rights/caller';
+import type { Row } from '../store/store';
+import { applyChanges } from '../sync/apply';
+import { StoreSurroundings } from './store-surroundings';
+
+/** The server itself, which works out what guests owe. */
+class House extends Caller {
+    override roleAt(): Role {
+        return 'owner';
+    }
+}
+
+/** A stored ticket as the application's own object. What it commits is stored like the changes of a device. */
+export function openTicket({ objid: id, place, session: opener }: Row, services: Services) {
+    const { store, afterwards } = services;
+    const session = store.makerOf('TICKET', id) ?? (opener as string);
+    const house = new House(session, '', 'server', null, null, store);
+    const data = new StoreSurroundings(services, place as string, id, records => {
+        const { refused, after } = applyChanges(records, house, services);
+        if (refused.length) console.error(`[ORDERS] ticket ${id}: refused`, refused);
+        for (const task of after) afterwards.run(task);
+    });
+    return { ticket: data.storage.GetByRef('TICKET', id) as Ticket, data, session };
+}
