@@ -82,9 +82,10 @@ export class TicketControl {
     }
 
     get ToPrepare(): boolean {
-        const { place, IsValid, IsPaid, IsReady } = this._ticket;
-        if (!IsValid || IsReady || !place || place.IsDirect) return false;
-        return !place.IsPrepay || IsPaid;
+        const ticket = this._ticket;
+        const { place } = ticket;
+        if (!place || place.IsDirect || !ticket.IsValid) return false;
+        return (!place.IsPrepay || ticket.IsPaid) && !ticket.IsReady;
     }
 
     get ToPayment(): boolean {

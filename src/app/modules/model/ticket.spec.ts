@@ -127,6 +127,9 @@ describe('what is still to be done', () => {
         ticket.CartAdd(ticket.ToCart(tapa, []));
         expect(ticket.ProductsToPrepare.map(({ product }) => product?.product)).toEqual([tapa]);
         expect(ticket.ProductsDelivered.map(({ product }) => product?.product)).toEqual([beer]);
+        expect(ticket.ToPrepare).toBe(true);
+        ticket.status = 'RD';
+        expect([ticket.ToPrepare, ticket.ProductsToPrepare]).toEqual([false, []]);
     });
 
     it('shows rows that stay the same objects while they stand for the same units', () => {

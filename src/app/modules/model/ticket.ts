@@ -204,13 +204,14 @@ export class Ticket extends TicketRecords {
     /** Any status may follow any other. Where nobody follows the preparation, what is paid is ready too. */
     override set status(value: string | null) {
         // A corrected method is no new payment, also when the order has been served since.
-        if (value === this.status || (value === 'PD' && this.paidon && this.IsPaid)) return;
-        if (value === 'PD' && this.place?.IsDirect) this._SetStatus('RD');
+        if (value === 'PD' && this.paidon && this.IsPaid) return;
+        if (value === 'PD' && this.status !== 'PD' && this.place?.IsDirect) this._SetStatus('RD');
         this._SetStatus(value);
     }
 
     private _SetStatus(value: string | null): void {
-        if (value === this.status) return;
+        // An order that was ready can be made ready again when something has come onto it since.
+        if (value === this.status && (value !== 'RD' || this.IsReady)) return;
         if (value && ['AC', 'PD', 'DE', 'CC'].includes(value)) this._RemoveRequests();
         // Units that are cancelled ask whether the ticket has been paid, which its new status does not tell.
         for (const item of this.products) item.status = value;
@@ -249,9 +250,8 @@ export class Ticket extends TicketRecords {
     private _UpdateFlags(): void {
         if (this.IsComplete) {
             const valid = this.products.filter(item => item.IsValid);
-            const active = valid.filter(item => item.status !== 'DE');
             const toPay = valid.some(item => item.HasEvent('PP') && !item.HasEvent('PD'));
-            this._SetFlagValue(TicketFlags.TicketReady, valid.length > 0 && active.every(item => item.HasEvent('RD')));
+            this._SetFlagValue(TicketFlags.TicketReady, this._AreUnitsReady);
             this._SetFlagValue(TicketFlags.TicketToPay, toPay);
             this._SetFlagValue(TicketFlags.TicketPaid, valid.length > 0 && valid.every(item => item.HasEvent('PD')));
         }
@@ -272,14 +272,16 @@ export class Ticket extends TicketRecords {
         return this.status === 'PP' || (this.status !== 'PD' && this._GetFlagValue(TicketFlags.TicketToPay));
     }
 
+    /** The units tell best: something may have come onto the ticket, or have been served, on another device. */
     get IsReady(): boolean {
-        return this.status === 'RD' || this._GetFlagValue(TicketFlags.TicketReady) || this._AreUnitsReady;
+        if (this.IsComplete) return this._AreUnitsReady;
+        return this.status === 'RD' || this._GetFlagValue(TicketFlags.TicketReady);
     }
 
-    /** Units may have been marked on one device while another one wrote the flags of the ticket. */
+    /** Nothing is left to prepare. What waits for its refund needs no cook. */
     private get _AreUnitsReady(): boolean {
-        const active = this.products.filter(({ status }) => status !== 'DE');
-        return active.length > 0 && active.every(item => item.HasEvent('RD')) && this.IsComplete;
+        const valid = this.products.filter(item => item.IsValid);
+        return valid.length > 0 && valid.every(item => item.status !== 'AC' || item.HasEvent('RD'));
     }
 
     get IsPayPal(): boolean {
