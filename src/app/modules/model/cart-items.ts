@@ -1,5 +1,6 @@
 import { CartOffer, CartOffers } from './cart-offers';
-import { CartProduct, CartProducts, timeOf } from './cart-products';
+import { CartProduct, CartProducts } from './cart-products';
+import { timeOf } from './cart-rows';
 import type { TicketOffer } from './ticket-offer';
 import type { TicketProduct } from './ticket-product';
 

@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs';
-import { timeOf } from './cart-products';
+import { groupLike, mergeRows, timeOf } from './cart-rows';
 import type { Offer } from './offer';
 import { sumCents } from './price-parts';
 import type { Product } from './product';
@@ -71,6 +71,15 @@ const isSameRow = (one: CartOffer, other: CartOffer) =>
     one.requested.length === other.requested.length &&
     one.requested.every(applied => applied.IsValid && other.requested.includes(applied));
 
+function likeness({ offer, fixed, status, charge, objref }: TicketOffer): string {
+    return offer ? JSON.stringify([offer.objref, fixed, status, charge]) : objref;
+}
+
+function update(known: CartOffer, { onRefresh: _, ...values }: CartOffer): void {
+    Object.assign(known, values);
+    known.onRefresh.next();
+}
+
 /** The rows of a ticket's applied offers. */
 export class CartOffers {
     readonly Offers: CartOffer[] = [];
@@ -78,31 +87,6 @@ export class CartOffers {
     OnRefresh(offers: readonly TicketOffer[]): void {
         const valid = offers.filter(applied => applied.IsValid);
         valid.sort((one, other) => timeOf(one) - timeOf(other)).reverse();
-        const groups = new Map<string, TicketOffer[]>();
-        for (const applied of valid) {
-            const { offer, fixed, status, charge } = applied;
-            const key = offer ? JSON.stringify([offer.objref, fixed, status, charge]) : applied.objref;
-            const group = groups.get(key);
-            if (group) group.push(applied);
-            else groups.set(key, [applied]);
-        }
-        this._Merge([...groups.values()].map(newRow));
-    }
-
-    private _Merge(rows: readonly CartOffer[]): void {
-        const kept = this.Offers;
-        for (let at = kept.length - 1; at >= 0; at--) {
-            if (!rows.some(row => isSameRow(kept[at], row))) kept.splice(at, 1);
-        }
-        for (const row of [...rows].reverse()) {
-            const known = kept.find(other => isSameRow(row, other));
-            if (!known) {
-                kept.push(row);
-                continue;
-            }
-            const { onRefresh: _, ...values } = row;
-            Object.assign(known, values);
-            known.onRefresh.next();
-        }
+        mergeRows(this.Offers, groupLike(valid, likeness).map(newRow), isSameRow, update);
     }
 }

@@ -1,4 +1,5 @@
 import { Subject } from 'rxjs';
+import { groupLike, mergeRows, timeOf } from './cart-rows';
 import type { Offer } from './offer';
 import { sumCents } from './price-parts';
 import type { Product } from './product';
@@ -26,8 +27,6 @@ export interface CartProduct {
     /** Fires when other units belong to the row. */
     readonly onRefresh: Subject<void>;
 }
-
-export const timeOf = ({ created }: { readonly created: Date | null }) => created?.getTime() ?? 0;
 
 const optionsOf = (item: TicketProduct) => item.options.map(({ option }) => option);
 
@@ -75,38 +74,19 @@ function isSameRow(one: CartProduct, other: CartProduct): boolean {
     );
 }
 
-/** The rows of a ticket's units. A row stays the same object for as long as it stands for the same thing. */
+function update(known: CartProduct, { requested }: CartProduct): void {
+    const before = new Set(known.requested);
+    known.requested = requested;
+    addUp(known);
+    if (before.size !== requested.length || requested.some(item => !before.has(item))) known.onRefresh.next();
+}
+
+/** The rows of a ticket's units. */
 export class CartProducts {
     readonly Products: CartProduct[] = [];
 
     OnRefresh(items: readonly TicketProduct[]): void {
-        const groups = new Map<string, TicketProduct[]>();
-        for (const item of [...items].sort((one, other) => timeOf(one) - timeOf(other))) {
-            const key = likeness(item);
-            const group = groups.get(key);
-            if (group) group.push(item);
-            else groups.set(key, [item]);
-        }
-        this._Merge([...groups.values()].map(newRow));
-    }
-
-    private _Merge(rows: readonly CartProduct[]): void {
-        const kept = this.Products;
-        for (let at = kept.length - 1; at >= 0; at--) {
-            if (!rows.some(row => isSameRow(kept[at], row))) kept.splice(at, 1);
-        }
-        for (const row of [...rows].reverse()) {
-            const known = kept.find(other => isSameRow(row, other));
-            if (!known) {
-                kept.push(row);
-                continue;
-            }
-            const before = new Set(known.requested);
-            known.requested = row.requested;
-            addUp(known);
-            if (before.size !== row.requested.length || row.requested.some(item => !before.has(item))) {
-                known.onRefresh.next();
-            }
-        }
+        const sorted = [...items].sort((one, other) => timeOf(one) - timeOf(other));
+        mergeRows(this.Products, groupLike(sorted, likeness).map(newRow), isSameRow, update);
     }
 }
