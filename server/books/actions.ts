@@ -1,3 +1,4 @@
+import { statusAction } from '../../src/app/modules/model/status-action';
 import type { Entry } from '../store/activity';
 import type { Row } from '../store/store';
 
@@ -11,26 +12,9 @@ export function actionOf(before: State | null, ticket: Row): string | null {
     if (before.payment === payment && before.status === status && !isDearer) return null;
     if (status === 'DE' || Number(ticket.price ?? 0) === 0) return 'CANCELLED';
     if (before.status !== status) {
-        const action = statusAction(before.status ?? null, status ?? null, payment ?? null);
+        const action = statusAction(before.status, ticket as State);
         if (action) return action;
     }
     if (isDearer) return payment ? 'RETURN' : 'MODIFIED';
     return before.payment === payment ? null : (payment ?? null);
-}
-
-function statusAction(before: string | null, status: string | null, payment: string | null): string | null {
-    switch (status) {
-        case 'AC':
-            return before === 'PR' ? 'ACTIVE' : before === 'RD' ? 'MODIFIED' : 'REOPEN';
-        case 'RD':
-            return 'READY';
-        case 'PP':
-            return payment === 'PAYACCOUNT' ? 'TOACC' : 'TOPAY';
-        case 'PD':
-            return 'PAYMENT';
-        case 'CC':
-            return payment ? 'REFUND' : 'CANCELLED';
-        default:
-            return null;
-    }
 }

@@ -1,4 +1,5 @@
 import { fromServerTime, toServerTime } from '@wire/time';
+import { statusAction } from '../model/status-action';
 import type { KeyValues } from './key-values';
 
 interface Reference {
@@ -72,25 +73,6 @@ export function ticketAction(previous: TicketState | undefined, ticket: TicketSt
     if (price !== previous.price) return payment ? 'RETURN' : 'MODIFIED';
     if (payment && payment !== previous.payment) return payment;
     return 'NOCHANGES';
-}
-
-function statusAction(from: string, { status, payment }: TicketState): string | null {
-    switch (status) {
-        case 'AC':
-            return { PR: 'ACTIVE', RD: 'MODIFIED' }[from] ?? 'REOPEN';
-        case 'RD':
-            return 'READY';
-        case 'PP':
-            return payment === 'PAYACCOUNT' ? 'TOACC' : 'TOPAY';
-        case 'PD':
-            return 'PAYMENT';
-        case 'CC':
-            return payment ? 'REFUND' : 'CANCELLED';
-        case 'DE':
-            return 'CANCELLED';
-        default:
-            return null;
-    }
 }
 
 /** What this device did to the tickets of one venue, oldest first. */
