@@ -1,24 +1,9 @@
+import { REPORTED_TABLES } from '@wire/reports';
 import { TABLES, type TableName } from '@wire/tables';
 import type { Store } from './store';
 
-/** The tables that the reports of the application build objects of. */
-const REPORTED: ReadonlySet<TableName> = new Set([
-    ...(['SESSION', 'TICKET', 'TICKETCHANGE', 'TICKETPRODUCT', 'TICKETOPTION', 'TICKETOFFER', 'TICKETEXTRA'] as const),
-    ...([
-        'TICKETINVOICE',
-        'PRODUCT',
-        'PRODUCTOPT',
-        'OFFER',
-        'EXTRA',
-        'PAYMENT',
-        'INVOICEBUSINESS',
-        'PAYACCOUNT',
-    ] as const),
-    'ACCOUNTINVOICE',
-]);
-
 /** The table's row without the lists that name objects which a report does not get. */
-function shown(table: TableName, isListed = (child: TableName): boolean => REPORTED.has(child)): string {
+function shown(table: TableName, isListed = (child: TableName): boolean => REPORTED_TABLES.has(child)): string {
     const lists = Object.entries(TABLES[table].lists).filter(([, list]) => !isListed(list.table));
     if (lists.length === 0) return `"${table}".json`;
     return `json_remove("${table}".json, ${lists.map(([name]) => `'$.${name}'`).join()})`;
@@ -111,7 +96,7 @@ export class Reports {
                 const row = JSON.parse(json) as Record<string, string | null>;
                 found.set(`${table} ${row.objid}`, json);
                 for (const [name, { to }] of Object.entries(TABLES[table].fields)) {
-                    if (!to || !row[name] || !REPORTED.has(to)) continue;
+                    if (!to || !row[name] || !REPORTED_TABLES.has(to)) continue;
                     named.set(to, (named.get(to) ?? new Set()).add(row[name]));
                 }
             }

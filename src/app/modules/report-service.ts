@@ -1,6 +1,7 @@
 import { Injectable, OnDestroy, inject } from '@angular/core';
 import type { UpdateRow } from '@wire/records';
-import { TableName } from '@wire/tables';
+import { REPORTED_TABLES } from '@wire/reports';
+import type { TableName } from '@wire/tables';
 import { Subject } from 'rxjs';
 import { dataService } from './data-service';
 import { ServiceRequests } from './data/service-requests';
@@ -32,25 +33,6 @@ interface Grown<T> {
     timestamp: string | number;
     readonly entries: Map<string, T>;
 }
-
-const TABLES: ReadonlySet<TableName> = new Set([
-    'SESSION',
-    'TICKET',
-    'TICKETCHANGE',
-    'TICKETPRODUCT',
-    'TICKETOPTION',
-    'TICKETOFFER',
-    'TICKETEXTRA',
-    'TICKETINVOICE',
-    'PRODUCT',
-    'PRODUCTOPT',
-    'OFFER',
-    'EXTRA',
-    'PAYMENT',
-    'INVOICEBUSINESS',
-    'PAYACCOUNT',
-    'ACCOUNTINVOICE',
-] satisfies TableName[]);
 
 const MEMO_MS = 10_000;
 const seconds = (time: Date | undefined) => (time ? time.getTime() / 1000 : 0);
@@ -227,7 +209,7 @@ export class reportService implements OnDestroy {
         for (const row of this._sync.SortUpdates(updates)) {
             const { table, objid } = row;
             if (!isServerId(objid)) continue;
-            if (!TABLES.has(table)) {
+            if (!REPORTED_TABLES.has(table)) {
                 console.error(`[TICKETS] Could not create object '${table}@${objid}'`);
                 continue;
             }

@@ -1,0 +1,21 @@
+import type { TableName } from './tables';
+
+/** The tables of which the details of a report may bring rows. */
+export const REPORTED_TABLES: ReadonlySet<TableName> = new Set<TableName>([
+    'SESSION',
+    'TICKET',
+    'TICKETCHANGE',
+    'TICKETPRODUCT',
+    'TICKETOPTION',
+    'TICKETOFFER',
+    'TICKETEXTRA',
+    'TICKETINVOICE',
+    'PRODUCT',
+    'PRODUCTOPT',
+    'OFFER',
+    'EXTRA',
+    'PAYMENT',
+    'INVOICEBUSINESS',
+    'PAYACCOUNT',
+    'ACCOUNTINVOICE',
+]);
