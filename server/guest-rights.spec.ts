@@ -86,7 +86,7 @@ it('a guest does not see for whom others at the table had invoices made, but sti
     await guest.sync(client, insert('TICKETINVOICE', { ticket, status: 'AC' }, { client: client.relation }));
     const next = await bar.guestAt(4);
     expect(next.all('TICKET').map(({ objid }) => objid)).toContain(ticket);
-    expect(next.all('INVOICEBUSINESS')).toEqual([]);
+    expect(JSON.stringify([...next.rows.values()])).not.toContain('Ana');
     const again = new Follower(guest.device, guest.target, 'GUEST');
     await again.sync();
     expect(again.all('INVOICEBUSINESS').map(({ name }) => name)).toContain('Ana');

@@ -68,10 +68,12 @@ export function masked(reader: Reader, row: Row): Row {
     switch (row.table) {
         case 'QRCODE':
             return { ...row, authorization: null };
+        // Whoever knows the id of a table finds the picture of its code.
         case 'SESSION':
+            return { ...row, qrcode: seated(reader, row) };
         case 'TICKET':
-            // Whoever knows the id of a table finds the picture of its code.
-            return row.qrcode === reader.qrcode ? row : { ...row, qrcode: null };
+            // The client's name is for reports; another guest may have given it.
+            return { ...row, qrcode: seated(reader, row), client: null };
         case 'EXTRA': {
             const { tables: _tables, ...rest } = row;
             return rest as Row;
@@ -85,5 +87,7 @@ export function masked(reader: Reader, row: Row): Row {
             return row;
     }
 }
+
+const seated = ({ qrcode }: Reader, row: Row): string | null => (row.qrcode === qrcode ? qrcode : null);
 
 export const MASKED: ReadonlySet<TableName> = new Set(['QRCODE', 'SESSION', 'TICKET', 'EXTRA', 'PLACEOPT']);
