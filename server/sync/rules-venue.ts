@@ -7,12 +7,12 @@ const first = <T>(list: readonly T[]): T | null => list[0] ?? null;
 
 /** One row for each option of a venue, also when two devices set it for the first time at once. */
 export const optionRules: Rules = {
-    same: ({ place, opkey }, { store }) => first(store.find('PLACEOPT', { place, opkey })),
+    same: ({ place = null, opkey = null }, { store }) => first(store.find('PLACEOPT', { place, opkey })),
     prepare: values => values,
 };
 
 export const paypalRules: Rules = {
-    same: ({ place }, { store }) => first(store.find('PAYPAL', { place })),
+    same: ({ place = null }, { store }) => first(store.find('PAYPAL', { place })),
     prepare: values => values,
 };
 
