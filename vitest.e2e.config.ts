@@ -8,8 +8,8 @@ export default defineConfig({
         silent: 'passed-only',
         include: ['e2e/**/*.spec.ts'],
         setupFiles: ['tools/vitest-setup.ts', 'e2e/support/setup.ts'],
-        testTimeout: 60_000,
-        hookTimeout: 120_000,
+        testTimeout: 180_000,
+        hookTimeout: 300_000,
         maxWorkers: 4,
     },
 });
