@@ -341,6 +341,8 @@ export abstract class DataObject extends RelatedObject {
         this._inCommit = false;
         if (!this._CanUpdate) {
             this._refused = row;
+            // What was made here is whole without its row.
+            this._isLoaded ||= this._isSent;
             // Lists only grow, and the next row may name none of these again.
             this._TakeLists(row);
             this.TakeIdentity(row);

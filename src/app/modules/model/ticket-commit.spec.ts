@@ -3,6 +3,7 @@ import { Business } from './business';
 import type { Place } from './place';
 import type { Product } from './product';
 import { Session } from './session';
+import type { Row } from './surroundings';
 import { TestSurroundings } from './testing/test-surroundings';
 import type { Ticket } from './ticket';
 import { TicketInvoice } from './ticket-invoice';
@@ -108,6 +109,18 @@ describe('a commit', () => {
         ticket.status = 'DE';
         await ticket.DoCommit();
         expect([data.committed, place.tickets, data.numbers.T]).toEqual([[], [], 0]);
+    });
+
+    it('records a ticket with a unit that was changed again before its row came back', async () => {
+        const ticket = order();
+        await ticket.DoCommit();
+        ticket.products[0].comments = 'sin hielo';
+        const { entrynfo } = data.committed.find(({ entrynfo }) => entrynfo.table === 'TICKETPRODUCT')!;
+        ticket.products[0].OnChange({ ...entrynfo, objid: '80', updated: '2027-01-01 12:00:00' } as Row);
+        add(ticket);
+        expect(ticket.price).toBe(6);
+        await ticket.DoCommit();
+        expect(recordsOf(ticket)).toEqual(['F T00000001 3', 'P R00000001 6 F']);
     });
 
     it('records nothing of a ticket whose units are not here', async () => {
