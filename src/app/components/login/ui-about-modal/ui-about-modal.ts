@@ -15,8 +15,8 @@ const DOWNLOAD_MS = 60_000;
 
 /** A package replaces the application: only the server's own is taken, and never over an open line. */
 export function isOwnPackage(address: string): boolean {
-    const url = URL.parse(address);
-    return url?.protocol === 'https:' && url.host === new URL(AppConstants.baseURL).host;
+    const { host } = new URL(AppConstants.baseURL);
+    return address.startsWith(`https://${host}/`);
 }
 
 /** Tells the versions of the application and the server, and offers the package for Android. */
