@@ -3,26 +3,24 @@ import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { storeService } from './store-service';
 import { MemoryDatabase, database, smallStore } from './store/database';
+import { OpenPages, Pages, openPages } from './store/open-pages';
 import { addressToken } from './store/page-address';
-import { PageLocks, pageLocks } from './store/page-keys';
 
-/** Each lock is held by one page until that ends. */
-class TestLocks {
-    private readonly _held = new Map<string, number>();
-    private _pages = 0;
+/** A browser with several tabs. */
+class Browser {
+    private readonly _held = new Map<string, OpenPages>();
 
-    Open(): PageLocks & { End(): void } {
-        const page = ++this._pages;
-        const request = async (name: string, { signal }: LockOptions, granted: (lock: Lock | null) => unknown) => {
-            if (this._held.has(name)) {
-                await new Promise(resolve => signal!.addEventListener('abort', resolve));
-                throw signal!.reason;
-            }
+    /** Opens a page; the next one of the same tab comes with the same `tab`. */
+    Open(tab = new MemoryDatabase()) {
+        const window = new EventTarget();
+        const request = async (name: string, _: LockOptions, granted: (lock: Lock | null) => unknown) => {
+            if (this._held.has(name)) return granted(null);
             this._held.set(name, page);
-            await granted(null);
+            return granted({ name, mode: 'exclusive' });
         };
-        const End = () => this._held.forEach((holder, name) => holder === page && this._held.delete(name));
-        return { request: request as PageLocks['request'], End };
+        const page = new OpenPages({ request: request as LockManager['request'] }, tab, window);
+        const end = () => this._held.forEach((holder, name) => holder === page && this._held.delete(name));
+        return { page, tab, end, leave: () => window.dispatchEvent(new Event('pagehide')) };
     }
 }
 
@@ -32,13 +30,13 @@ class Device {
     readonly small = new MemoryDatabase();
     address: string | null = null;
 
-    start(locks: PageLocks | null = null): storeService {
+    start(pages: Pages | null = null): storeService {
         return Injector.create({
             providers: [
                 { provide: database, useValue: async () => this.disk },
                 { provide: smallStore, useValue: this.small },
                 { provide: addressToken, useValue: async (token: string | null) => void (this.address = token) },
-                { provide: pageLocks, useValue: locks },
+                { provide: openPages, useValue: pages },
                 { provide: storeService },
             ],
         }).get(storeService);
@@ -70,30 +68,34 @@ describe('stored records', () => {
     });
 
     it('keeps the changes of two pages apart, and gives those of a page that has ended to the next', async () => {
-        const locks = new TestLocks();
-        const [one, two] = [locks.Open(), locks.Open()];
-        const [first, second] = [device.start(one), device.start(two)];
+        const browser = new Browser();
+        const [one, two] = [browser.Open(), browser.Open()];
+        const [first, second] = [device.start(one.page), device.start(two.page)];
         await first.SetChanges([change('a')]);
         expect(await second.GetChanges()).toBeNull();
         await second.SetChanges([change('b')]);
         expect(await first.GetChanges()).toEqual([change('a')]);
+        two.end();
+        const three = browser.Open();
+        expect(await device.start(three.page).GetChanges()).toEqual([change('b')]);
 
-        two.End();
-        expect(await device.start(locks.Open()).GetChanges()).toEqual([change('b')]);
-        one.End();
-        expect(await device.start(locks.Open()).GetChanges()).toEqual([change('a')]);
+        one.end();
+        three.end();
+        const last = device.start(browser.Open().page);
+        const found = (await last.GetChanges()) ?? [];
+        expect(found).toHaveLength(2);
+        await last.SetChanges([...found, change('c')]);
+        expect(await last.GetChanges()).toHaveLength(3);
     });
 
-    it('puts the changes that several pages left behind into one list', async () => {
-        const locks = new TestLocks();
-        const pages = [locks.Open(), locks.Open()];
-        for (const [at, page] of pages.entries()) await device.start(page).SetChanges([change(`${at}`)]);
-        for (const page of pages) page.End();
-        const next = device.start(locks.Open());
-        const found = (await next.GetChanges()) ?? [];
-        expect(found).toHaveLength(2);
-        await next.SetChanges([...found, change('c')]);
-        expect(await next.GetChanges()).toHaveLength(3);
+    it('finds its changes after a reload, also while the page before has not ended yet', async () => {
+        const browser = new Browser();
+        const one = browser.Open();
+        await device.start(one.page).SetChanges([change('a')]);
+        const copy = browser.Open(one.tab);
+        expect(await device.start(copy.page).GetChanges()).toBeNull();
+        one.leave();
+        expect(await device.start(browser.Open(one.tab).page).GetChanges()).toEqual([change('a')]);
     });
 
     it('does not take a refused read for an empty store', async () => {

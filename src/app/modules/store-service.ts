@@ -6,8 +6,9 @@ import { ActionsLog, ActionsReport, LoggedTicket } from './store/actions-log';
 import { database, smallStore } from './store/database';
 import { KeyValues } from './store/key-values';
 import { mergeItem } from './store/merged-rows';
+import { openPages } from './store/open-pages';
 import { addressToken } from './store/page-address';
-import { PageKeys, pageLocks } from './store/page-keys';
+import { PageKeys } from './store/page-keys';
 import { CacheRecord, RowCache } from './store/row-cache';
 import { LastInvoice, LastServed, SeriesLetter, ServedCounters } from './store/served-counters';
 
@@ -69,7 +70,7 @@ export class storeService {
     private readonly _values = new KeyValues(inject(database));
     private readonly _small = inject(smallStore);
     private readonly _address = inject(addressToken);
-    private readonly _changes = new PageKeys(this._values, inject(pageLocks), CHANGES);
+    private readonly _changes = new PageKeys(this._values, inject(openPages), CHANGES);
     private readonly _caches = new Map<string, RowCache>();
     private readonly _counters = new Map<string, ServedCounters>();
     private readonly _logs = new Map<string, ActionsLog>();

@@ -4,8 +4,8 @@ import { languageService } from '../../common/language-service';
 import { toastService } from '../../common/toast-service';
 import { Transport, nativeShell, networkState, transport } from '../../common/transport';
 import { Database, MemoryDatabase, database, smallStore } from '../../store/database';
+import { openPages } from '../../store/open-pages';
 import { addressToken } from '../../store/page-address';
-import { pageLocks } from '../../store/page-keys';
 import { syncService } from '../../sync-service';
 
 /** One run of the application's services on a device, without a browser. */
@@ -58,7 +58,7 @@ export class TestDevice {
                     },
                 },
                 { provide: addressToken, useValue: async () => undefined },
-                { provide: pageLocks, useValue: null },
+                { provide: openPages, useValue: null },
                 {
                     provide: toastService,
                     useValue: {
