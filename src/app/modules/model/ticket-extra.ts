@@ -32,16 +32,22 @@ export class TicketExtra extends TicketExtraData {
         return this._amount(['AC']);
     }
 
+    /** Two devices may have put the same supplement on a ticket at the same time: it counts once. */
+    private get _counts(): boolean {
+        const same = this.ticket?.extras.find(({ IsValid, extra }) => IsValid && extra === this.extra);
+        return this.IsValid && (same === undefined || same === this);
+    }
+
     /** One that staff took off before the ticket was paid costs nothing. */
     get ChargePrice(): number {
         const { ticket } = this;
-        if (!this.IsValid || !ticket?.IsCharged || (this.status === 'UN' && !ticket.IsPaid)) return 0;
+        if (!this._counts || !ticket?.IsCharged || (this.status === 'UN' && !ticket.IsPaid)) return 0;
         return this.price;
     }
 
     /** A charge for the ticket is given back when it was taken off; one for each unit, with the units given back. */
     get RefundPrice(): number {
-        if (!this.IsValid || !this.ticket?.IsPaid) return 0;
+        if (!this._counts || !this.ticket?.IsPaid) return 0;
         if (this.extra?.type === 'TICKET') return this.status === 'UN' ? this.price : 0;
         // The difference, so that a rounded percentage comes back as it was paid.
         return toCents(this._amount(['AC', 'UN']) - this.price);

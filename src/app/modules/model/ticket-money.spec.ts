@@ -99,6 +99,39 @@ describe('a ticket through a night', () => {
     });
 });
 
+it('that got the same offer and supplement from two devices at once charges neither too much', async () => {
+    const [beer, tapa] = [bar.sell(3), bar.sell(3.1)];
+    bar.supplement('TICKET', 1);
+    const { objid: offer } = bar.offer(5, [beer], [tapa]);
+    const ticket = bar.order(beer, tapa);
+    waiter.placeOrder(ticket);
+    await bar.send(ticket);
+    expect(ticket.price).toBe(6);
+    const row = { ticket: ticket.objid, status: 'AC', fixed: '0', flags: '1000000' };
+    const extra = ticket.extras[0].extra!.objid;
+    bar.data.Apply(
+        { table: 'TICKETOFFER', objid: '9001', ...row, offer },
+        { table: 'TICKETEXTRA', objid: '9002', ...row, extra },
+        { table: 'TICKETPRODUCT', objid: '9003', ...row, product: tapa.objid, offer: '9001' },
+        { table: 'TICKETPRODUCT', objid: unit(ticket, beer).objid!, ...row, product: beer.objid, offer: '9001' },
+    );
+    const added = { offers: ['9001'], extras: ['9002'], products: ['9003'] };
+    bar.data.Apply({
+        table: 'TICKET',
+        objid: ticket.objid!,
+        place: '1',
+        qrcode: '1',
+        status: 'AC',
+        price: '6.00',
+        ...added,
+    });
+    // 5 for the offer, 3.10 for the tapa that is left over, 1 for the table
+    expect(ticket.price).toBe(9.1);
+    ticket.payment = 'PAYCASH';
+    await bar.send(ticket);
+    expect(ticket.price).toBe(9.1);
+});
+
 describe('units that move to another ticket', () => {
     it('are charged there, as the offers there are, and a ticket left empty is cancelled', async () => {
         const [beer, tapa, cake] = [3, 3.1, 4].map(price => bar.sell(price));

@@ -38,7 +38,10 @@ export class TicketOffer extends TicketOfferData {
 
     /** The units of the ticket that belong to it, whatever became of them. */
     get products(): readonly TicketProduct[] {
-        return this.ticket?.products.filter(item => item.offer === this) ?? [];
+        const { ticket } = this;
+        // Read for every unit of a ticket: its own `products` would look at all of them twice.
+        const items = (ticket?.GetChildren('products') ?? []) as readonly TicketProduct[];
+        return items.filter(item => item.offer === this && item.ticket === ticket);
     }
 
     /** Whether it counts: on a valid ticket, or on one that is being composed. */
@@ -52,14 +55,23 @@ export class TicketOffer extends TicketOfferData {
 
     /** A unit's part of the offer's price, by the catalogue prices of all its units. */
     ShareOf(item: TicketProduct, offerprice?: number | null): number {
-        const price = offerprice ?? (this.fixed ? this.price : this.offer?.price) ?? 0;
         const units = this.products;
+        const price =
+            offerprice ?? (this.fixed ? this.price : Math.min(this.offer?.price ?? 0, this._worth(units))) ?? 0;
         return (
             shareOut(
                 price,
                 units.map(({ product }) => product?.price ?? 0),
             )[units.indexOf(item)] ?? 0
         );
+    }
+
+    /**
+     * What the units cost without the offer. It never costs more, also when another device has taken a unit into an offer
+     * of its own meanwhile.
+     */
+    private _worth(units: readonly TicketProduct[]): number {
+        return sumCents(units, item => item.TotalPrice - item._OfferPrice(this.offer));
     }
 
     /** The catalogue's price. */
