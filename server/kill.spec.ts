@@ -3,10 +3,13 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { childServer, type Child } from './testing/child';
 import { Device } from './testing/serve';
 import { Follower, insert } from './testing/venue';
+
+const DEVICES = 10;
 
 let dataDir: string;
 let start: Awaited<ReturnType<typeof childServer>>;
@@ -22,52 +25,68 @@ afterAll(async () => {
     await rm(dataDir, { recursive: true, force: true });
 });
 
-it('keeps every confirmed order whole, whenever the server is killed', async () => {
+it('keeps every confirmed order whole and once, whenever the server is killed', async () => {
     server = await start(dataDir);
-    const device = new Device(() => `${server.url}zbo-server/`, 'BROWSER-killed');
-    await device.login();
-    const follower = await new Follower(device).connect();
+    const followers: Follower[] = [];
+    for (let index = 0; index < DEVICES; index++) {
+        const device = new Device(() => `${server.url}zbo-server/`, `BROWSER-${index}`);
+        await device.login();
+        followers.push(await new Follower(device).connect());
+    }
     const venue = insert('PLACE', { name: 'Bar', status: 'AC' });
-    await follower.sync(venue);
-    const place = follower.idOf(venue);
-    follower.target = { place };
+    await followers[0].sync(venue);
+    const place = followers[0].idOf(venue);
 
     const order = (): ChangeRecord[] => {
         const ticket = insert('TICKET', { place, status: 'AC' });
         const line = () => insert('TICKETPRODUCT', { status: 'AC' }, { ticket: ticket.relation });
         return [ticket, line(), line(), line()];
     };
-    const confirmed = new Set<string>();
-    let pending = order();
-    for (let round = 0; round < 4; round++) {
-        const ended = once(server.process, 'exit');
-        const time = Math.random() * 150;
-        setTimeout(() => server.process.kill('SIGKILL'), time);
-        try {
-            for (;;) {
-                await follower.sync(...pending);
-                expect(follower.last).toMatchObject({ errorcode: 0 });
-                expect(follower.last.refused).toBeUndefined();
-                confirmed.add(follower.idOf(pending[0]));
-                pending = order();
-            }
-        } catch (error) {
-            if (!(error instanceof TypeError)) throw error;
+    const confirmed: string[] = [];
+    let isOpen = true;
+    const sell = async (follower: Follower): Promise<void> => {
+        follower.target = { place };
+        while (isOpen) {
+            const changes = order();
+            while (!(await arrives(follower, changes))) await pause(20);
+            expect(follower.last).toMatchObject({ errorcode: 0 });
+            expect(follower.last.refused).toBeUndefined();
+            confirmed.push(follower.idOf(changes[0]));
         }
+    };
+    const work = Promise.all(followers.map(sell));
+    for (let round = 0; round < 4; round++) {
+        await pause(Math.random() * 400);
+        const ended = once(server.process, 'exit');
+        server.process.kill('SIGKILL');
         await ended;
         server = await start(dataDir);
     }
-    await follower.sync(...pending);
-    confirmed.add(follower.idOf(pending[0]));
+    isOpen = false;
+    await work;
 
-    const fresh = new Follower(device, { place });
+    const fresh = new Follower(followers[0].device, { place });
     await fresh.sync();
     const tickets = fresh.all('TICKET');
-    expect(tickets.map(({ objid }) => objid).sort()).toEqual([...confirmed].sort());
+    expect(confirmed.length).toBeGreaterThanOrEqual(DEVICES);
+    expect(tickets.map(({ objid }) => objid).sort()).toEqual(confirmed.sort());
+    expect(new Set(tickets.map(({ orderno }) => orderno)).size).toBe(tickets.length);
     const lines = fresh.all('TICKETPRODUCT');
     for (const { objid, products } of tickets) {
         expect(products).toHaveLength(3);
         expect(lines.filter(({ ticket }) => ticket === objid)).toHaveLength(3);
     }
     expect(await server.stop()).toBe(0);
-});
+}, 120_000);
+
+/** Whether an answer came back. Without one, nobody knows whether the server has taken the changes. */
+async function arrives(follower: Follower, changes: readonly ChangeRecord[]): Promise<boolean> {
+    try {
+        await follower.sync(...changes);
+        return true;
+    } catch (error) {
+        // A connection that breaks while the answer is read leaves half of it.
+        if (error instanceof TypeError || error instanceof SyntaxError) return false;
+        throw error;
+    }
+}
