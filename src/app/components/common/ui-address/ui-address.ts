@@ -4,20 +4,17 @@ import {
     EventEmitter,
     Input,
     OnChanges,
-    OnInit,
     Output,
     afterNextRender,
     booleanAttribute,
-    inject,
     signal,
 } from '@angular/core';
-import { AbstractControl, ControlValueAccessor, FormGroup, NG_VALUE_ACCESSOR } from '@angular/forms';
+import { NG_VALUE_ACCESSOR } from '@angular/forms';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { addIcons } from 'ionicons';
 import { locationOutline } from 'ionicons/icons';
-import { languageSupport } from '../../../modules/common/language-support';
-import { overlayService } from '../../../modules/common/overlay-service';
-import { InputErrors, isWrong } from '../ui-errors/input-errors';
+import { InputErrors } from '../ui-errors/input-errors';
+import { ChosenField } from '../ui-picker/chosen-field';
 import { AddressValue } from './address-value';
 
 /** A field for a postal address, which a dialog finds and places on the map. */
@@ -30,12 +27,7 @@ import { AddressValue } from './address-value';
     providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: UiAddress, multi: true }],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiAddress extends languageSupport implements ControlValueAccessor, OnInit, OnChanges {
-    @Input() placeholder = '';
-    @Input() title = '';
-    @Input({ alias: 'formControlName' }) controlname: string | number = '';
-    @Input() formgroup: FormGroup | null = null;
-    @Input() errornfo: Record<string, string> | null = {};
+export class UiAddress extends ChosenField<AddressValue> implements OnChanges {
     /** Opens the dialog at once. */
     @Input({ transform: booleanAttribute }) auto = false;
 
@@ -44,12 +36,7 @@ export class UiAddress extends languageSupport implements ControlValueAccessor, 
     @Output() readonly onClose = new EventEmitter<void>();
 
     protected readonly _data = signal(this._Display());
-    private readonly _overlays = inject(overlayService);
     private _value: AddressValue | null = null;
-    private _open = false;
-    private _ended = false;
-    private _report: ((value: AddressValue | null) => void) | null = null;
-    private _touch: () => void = () => undefined;
 
     constructor() {
         super();
@@ -71,16 +58,8 @@ export class UiAddress extends languageSupport implements ControlValueAccessor, 
         this._touch();
     }
 
-    get control(): AbstractControl | null {
-        return this.formgroup?.controls[this.controlname] ?? null;
-    }
-
-    get wrong(): boolean {
-        return isWrong(this.control);
-    }
-
-    ngOnInit(): void {
-        if (this.control) this.Follow(this.control.events);
+    override ngOnInit(): void {
+        super.ngOnInit();
         this._Refresh();
     }
 
@@ -88,21 +67,10 @@ export class UiAddress extends languageSupport implements ControlValueAccessor, 
         this._data.set(this._Display());
     }
 
-    override OnDestroy(): void {
-        this._ended = true;
-        super.OnDestroy();
-    }
-
     writeValue(value: AddressValue | null): void {
         const next = value || null;
         if (next === this._value) this._Refresh();
         else this.value = next;
-    }
-    registerOnChange(report: (value: AddressValue | null) => void): void {
-        this._report = report;
-    }
-    registerOnTouched(touch: () => void): void {
-        this._touch = touch;
     }
 
     onChange(): void {
@@ -111,31 +79,19 @@ export class UiAddress extends languageSupport implements ControlValueAccessor, 
     }
 
     async showPicker(): Promise<void> {
-        if (this._open) return;
-        this._open = true;
-        try {
-            const { UiModalAddress } = await import('./ui-modal-address');
-            const dialog = await this._overlays.Dialog(UiModalAddress, {
-                componentProps: { title: this._data().title, value: this._value },
-                cssClass: 'modal-address',
-            });
-            const closed = dialog.onDidDismiss();
-            await dialog.present();
-            const { data } = await closed;
-            if (this._ended) return;
-            if (data) this.value = data as AddressValue;
-            this.onChange();
-            this.onClose.emit();
-        } finally {
-            this._open = false;
-        }
+        const { UiModalAddress } = await import('./ui-modal-address');
+        const shown = { title: this._data().title, value: this._value };
+        const answer = await this._Ask(UiModalAddress, 'modal-address', shown);
+        if (!answer) return;
+        if (answer.data) this.value = answer.data as AddressValue;
+        this.onChange();
+        this.onClose.emit();
     }
 
-    /** A form binds its fields while the page is being drawn, when their hosts may not change. */
     private _Refresh(): void {
         this._data.set(this._Display());
         if (this._report) this.changed.emit();
-        else queueMicrotask(() => this._ended || this.changed.emit());
+        else this._Soon(() => this.changed.emit());
     }
 
     private _Display() {

@@ -3,19 +3,16 @@ import {
     Component,
     EventEmitter,
     Input,
-    OnInit,
     Output,
     booleanAttribute,
-    inject,
     signal,
 } from '@angular/core';
-import { AbstractControl, ControlValueAccessor, FormGroup, NG_VALUE_ACCESSOR } from '@angular/forms';
+import { NG_VALUE_ACCESSOR } from '@angular/forms';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { addIcons } from 'ionicons';
 import { chevronDownOutline } from 'ionicons/icons';
-import { languageSupport } from '../../../modules/common/language-support';
-import { overlayService } from '../../../modules/common/overlay-service';
-import { InputErrors, isWrong } from '../ui-errors/input-errors';
+import { InputErrors } from '../ui-errors/input-errors';
+import { ChosenField } from './chosen-field';
 import { PickerOption, PickerValue, samePick } from './picker-option';
 
 /** A field whose value is chosen from a list. */
@@ -28,24 +25,14 @@ import { PickerOption, PickerValue, samePick } from './picker-option';
     providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: UiPicker, multi: true }],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiPicker extends languageSupport implements ControlValueAccessor, OnInit {
-    @Input() placeholder = '';
-    @Input() title = '';
+export class UiPicker extends ChosenField<PickerValue> {
     @Input({ transform: booleanAttribute }) multiple = false;
     @Input() options: PickerOption[] = [];
-    @Input({ alias: 'formControlName' }) controlname: string | number = '';
-    @Input() formgroup: FormGroup | null = null;
-    @Input() errornfo: Record<string, string> | null = {};
 
     @Output() readonly onChange = new EventEmitter<void>();
 
     protected readonly _held = signal<PickerValue | null>(null);
     protected readonly _off = signal(false);
-    private readonly _overlays = inject(overlayService);
-    private _open = false;
-    private _ended = false;
-    private _report: ((value: PickerValue | null) => void) | null = null;
-    private _touch: () => void = () => undefined;
 
     constructor() {
         super();
@@ -56,22 +43,9 @@ export class UiPicker extends languageSupport implements ControlValueAccessor, O
         return this._held();
     }
 
-    get control(): AbstractControl | null {
-        return this.formgroup?.controls[this.controlname] ?? null;
-    }
-
-    get wrong(): boolean {
-        return isWrong(this.control);
-    }
-
-    ngOnInit(): void {
-        if (this.control) this.Follow(this.control.events);
-        this._AnnounceSoon();
-    }
-
-    override OnDestroy(): void {
-        this._ended = true;
-        super.OnDestroy();
+    override ngOnInit(): void {
+        super.ngOnInit();
+        this._Soon(() => this.onChange.emit());
     }
 
     writeValue(value: PickerValue | null): void {
@@ -79,13 +53,7 @@ export class UiPicker extends languageSupport implements ControlValueAccessor, O
         if (next === this._held()) return;
         this._Hold(next);
         if (this._report) this.onChange.emit();
-        else this._AnnounceSoon();
-    }
-    registerOnChange(report: (value: PickerValue | null) => void): void {
-        this._report = report;
-    }
-    registerOnTouched(touch: () => void): void {
-        this._touch = touch;
+        else this._Soon(() => this.onChange.emit());
     }
     setDisabledState(off: boolean): void {
         this._off.set(off);
@@ -93,22 +61,11 @@ export class UiPicker extends languageSupport implements ControlValueAccessor, O
 
     /** Only the list's close button answers: whoever leaves it in another way keeps what was chosen. */
     async ShowPicker(): Promise<void> {
-        if (this._open) return;
-        this._open = true;
-        try {
-            const { PICKED, UiModalPicker } = await import('./ui-modal-picker');
-            const { title, placeholder, multiple, options } = this;
-            const dialog = await this._overlays.Dialog(UiModalPicker, {
-                componentProps: { title: title || placeholder, multiple, options, value: this._held() },
-                cssClass: 'modal-picker',
-            });
-            const closed = dialog.onDidDismiss();
-            await dialog.present();
-            const { role, data } = await closed;
-            if (role === PICKED && !this._ended) this._Picked(data ?? null);
-        } finally {
-            this._open = false;
-        }
+        const { PICKED, UiModalPicker } = await import('./ui-modal-picker');
+        const { title, placeholder, multiple, options } = this;
+        const shown = { title: title || placeholder, multiple, options, value: this._held() };
+        const answer = await this._Ask(UiModalPicker, 'modal-picker', shown);
+        if (answer?.role === PICKED) this._Picked(answer.data ?? null);
     }
 
     private _Picked(value: PickerValue | null): void {
@@ -120,12 +77,5 @@ export class UiPicker extends languageSupport implements ControlValueAccessor, O
         this._held.set(value);
         this._report?.(value);
         this._touch();
-    }
-
-    /** The host may not change while it is being drawn. */
-    private _AnnounceSoon(): void {
-        queueMicrotask(() => {
-            if (!this._ended) this.onChange.emit();
-        });
     }
 }
