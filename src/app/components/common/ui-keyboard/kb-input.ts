@@ -32,7 +32,7 @@ const MODES: Record<string, string> = { number: 'decimal', email: 'email' };
     selector: 'kb-input',
     imports: [KbNative, UiKioskInput],
     templateUrl: './kb-input.html',
-    styleUrl: './kb-input.css',
+    styleUrls: ['./kb-field.css', './kb-input.css'],
     providers: [
         { provide: NG_VALUE_ACCESSOR, useExisting: KbInput, multi: true },
         { provide: KbField, useExisting: KbInput },

@@ -23,31 +23,7 @@ import { KbNative } from './kb-native';
             <textarea kbNative data-id="keyboard-textarea" [rows]="rows" [placeholder]="placeholder"></textarea>
         }
     `,
-    styles: `
-        :host {
-            display: block;
-            min-width: 0;
-        }
-        textarea {
-            display: block;
-            box-sizing: border-box;
-            width: 100%;
-            margin: 0;
-            padding: 0;
-            border: 0;
-            background: none;
-            color: inherit;
-            font: inherit;
-            resize: none;
-        }
-        textarea::placeholder {
-            color: var(--zb-text-2);
-            opacity: 1;
-        }
-        textarea:disabled {
-            opacity: 0.6;
-        }
-    `,
+    styleUrl: './kb-field.css',
     providers: [
         { provide: NG_VALUE_ACCESSOR, useExisting: KbTextArea, multi: true },
         { provide: KbField, useExisting: KbTextArea },

@@ -40,7 +40,6 @@ import {
 export class UiKioskBoard extends languageSupport {
     private readonly _kiosk = inject(kioskService);
 
-    protected readonly digits = DIGITS;
     protected readonly names = { BREAK, RETURN, BACKSPACE };
     protected type: KioskKeyboard | null = null;
     protected caps = false;
@@ -73,6 +72,10 @@ export class UiKioskBoard extends languageSupport {
         if (this.type === 'price') return PRICE_PAD;
         if (this.type === 'num') return NUMBER_PAD;
         return this.signs ? SIGNS : this._letters;
+    }
+
+    protected get rows(): readonly KeyRow[] {
+        return this.type === 'all' && !this.signs ? [DIGITS, ...this.keylayout] : this.keylayout;
     }
 
     get keywidth(): string {
