@@ -5,7 +5,7 @@ import { euros, type DemoRows } from './rows';
 import { writeReport } from './tax-records';
 import type { Client, Device, Extra, Table, Venue } from './venue';
 
-export const TAX_RATE = 10;
+const TAX_RATE = 10;
 
 /** How a ticket stands at the end: still open, ready to be carried out, cancelled, charged to an account or paid. */
 export type Ending =
@@ -41,12 +41,7 @@ interface AppliedExtra {
 }
 
 /** The table supplements of an order, as the till applies them. */
-export function extrasOf(
-    extras: readonly Extra[],
-    table: Table | null,
-    lines: readonly Line[],
-    at: number,
-): AppliedExtra[] {
+function extrasOf(extras: readonly Extra[], table: Table | null, lines: readonly Line[], at: number): AppliedExtra[] {
     const time = localTime(at);
     return extras.flatMap(({ id, extra, items }) => {
         const covered = lines.filter(

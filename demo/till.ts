@@ -7,7 +7,7 @@ import type { Venue } from './venue';
 const FLOAT = 15_000;
 
 /** When the till of a day is closed: half past midnight. */
-export const closingOf = (day: number): number => onDayOf(day + DAY, 30 * MINUTE);
+const closingOf = (day: number): number => onDayOf(day + DAY, 30 * MINUTE);
 
 /** The time that puts a ticket into a closing, or null while it is open. */
 function settledAt({ plan: { ending } }: Ticket): number | null {

@@ -44,7 +44,7 @@ it.each([
     ['a phone', PHONE, true, 'mobile', 'android,mobile'],
     ['a tablet', TABLET, true, 'desktop', 'android,tablet'],
     ['a tablet that presents itself as a computer', PAD, true, 'desktop', 'ios,tablet'],
-])('lays %s out as it should', async (_name, userAgent, touch, layout, platforms) => {
+])('gives %s the layout of its kind', async (_name, userAgent, touch, layout, platforms) => {
     const platform = await on(userAgent, touch);
     expect([platform._isMobile, platform._isDesktop]).toEqual([layout === 'mobile', layout === 'desktop']);
     expect(platform.platforms().join()).toBe(platforms);

@@ -229,7 +229,7 @@ export function issueTime({ created, data }: TicketChange): [day: string, time: 
 }
 
 /** The day on an issued invoice. The server may have heard of it only days later, but its identifier holds the day. */
-export function dayOf(change: TicketChange): string {
+function dayOf(change: TicketChange): string {
     const [, day, month, year] = /^TBAI-[^-]+-(\d\d)(\d\d)(\d\d)-/.exec(change.ticketbai?.id ?? '') ?? [];
     return day ? `${day}-${month}-20${year}` : issueTime(change)[0];
 }

@@ -73,10 +73,10 @@ describe('resuming', () => {
 
 describe('a login', () => {
     it.each([
-        ['refused in both forms', [false, false], 'Los datos de acceso no son válidos.'],
-        ['without an answer', [LOST], 'Error de conexión con el servidor'],
-        ['whose second answer is lost', [false, LOST], 'Error de conexión con el servidor'],
-        ['of an older account', [false, true], undefined],
+        ['refused in both forms says that the data are wrong', [false, false], 'Los datos de acceso no son válidos.'],
+        ['without an answer says that the server is out of reach', [LOST], 'Error de conexión con el servidor'],
+        ['whose second answer is lost says the same', [false, LOST], 'Error de conexión con el servidor'],
+        ['of an older account gets in by the second form', [false, true], undefined],
     ])('%s', async (_name, answers, message) => {
         await open();
         for (const answer of answers) {

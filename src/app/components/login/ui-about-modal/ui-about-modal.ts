@@ -14,7 +14,7 @@ const HEADERS = { Accept: PACKAGE, 'Content-Type': PACKAGE };
 const DOWNLOAD_MS = 60_000;
 
 /** A package replaces the application: only the server's own is taken, and never over an open line. */
-export function isOwnPackage(address: string): boolean {
+function isOwnPackage(address: string): boolean {
     const { host } = new URL(AppConstants.baseURL);
     return address.startsWith(`https://${host}/`);
 }

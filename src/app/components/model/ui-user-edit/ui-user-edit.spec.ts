@@ -93,9 +93,9 @@ it('asks before changes are lost', async () => {
 });
 
 it.each([
-    ['refused twice', [false, false], 'user-edit-invalid-password'],
-    ['lost', [null], 'user-edit-unreached'],
-    ['accepted in the older form', [false, true], null],
+    ['refused in both forms warns of the old password', [false, false], 'user-edit-invalid-password'],
+    ['lost says that the server is out of reach', [null], 'user-edit-unreached'],
+    ['accepted in the older form closes the form', [false, true], null],
 ])('a password change that is %s', async (_name, answers, notice) => {
     for (const answer of answers) {
         if (answer === null) requests.DoPassword.mockRejectedValueOnce({ status: 0 });

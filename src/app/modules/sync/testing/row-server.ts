@@ -45,11 +45,6 @@ export class RowServer {
         return row;
     }
 
-    /** The key in `rows` of the object that was inserted with this client identifier. */
-    IdOf(uuid: string): string {
-        return this._keys.get(uuid) ?? '';
-    }
-
     /** Forgets all connections, as after a restart of the server. */
     DropConnections(): void {
         this._connections.clear();

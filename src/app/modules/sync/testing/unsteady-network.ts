@@ -27,10 +27,6 @@ export class UnsteadyNetwork {
         private readonly _dice: Dice,
     ) {}
 
-    get IsCut(): boolean {
-        return this._isCut;
-    }
-
     /** Ends what is under way, and lets nothing through until `Mend`. */
     Cut(): void {
         this._isCut = true;
