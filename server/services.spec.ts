@@ -1,3 +1,4 @@
+import type { ChangeRecord } from '@wire/records';
 import { strToU8, zipSync } from 'fflate';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -169,6 +170,23 @@ describe('the tax services', () => {
         const later = await waiter.device.ask('taxes/audit-sii.php', { audit: next.objid });
         expect(later.ticketsko).toEqual([]);
         expect((await guest.device.ask('taxes/audit-sii.php', { audit: next.objid })).errorcode).toBe(2);
+    });
+
+    it('hear of the latest state of a ticket that two devices have changed at once', async () => {
+        const { waiter, owner, place } = bar;
+        const [closing, next] = owner.all('AUDIT').filter(audit => audit.place === place);
+        const ticket = insert('TICKET', { place, status: 'PD', price: '9.00', paidon: closing.created });
+        const record = (total: string, prev?: ChangeRecord) => {
+            const needs = { ticket: ticket.relation, ...(prev && { prev: prev.relation }) };
+            return insert('TICKETCHANGE', { reason: prev ? 'P' : 'F', series: 'S1', invoice: 'T1', total }, needs);
+        };
+        const first = record('2.00');
+        const second = record('7.00', first);
+        await waiter.sync(ticket, first, record('4.00', first), second, record('9.00', second));
+        await waiter.device.ask('taxes/audit-sii.php', { audit: next.objid });
+        await waiter.catchUp();
+        const changes = waiter.all('TICKETCHANGE').filter(row => row.ticket === waiter.idOf(ticket));
+        expect(changes.find(({ reason }) => reason === 'T')).toMatchObject({ total: '9.00' });
     });
 });
 

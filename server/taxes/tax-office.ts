@@ -79,7 +79,8 @@ export class TaxOffice {
         const changes = this._store.find('TICKETCHANGE', { ticket });
         const earlier = changes.filter(({ reason }) => reason === 'T').at(-1);
         const records = changes.filter(({ reason }) => reason !== 'T');
-        const reported = records.find(({ objid }) => !records.some(({ prev }) => prev === objid));
+        // Two devices that changed a ticket at once have both followed the same record.
+        const reported = records.findLast(({ objid }) => !records.some(({ prev }) => prev === objid));
         if (!reported) return 'Sin registro de factura';
         const state = earlier && this._store.find('TICKETSII', { tckchg: earlier.objid })[0];
         const isSame = earlier?.invoice === reported.invoice && earlier?.total === reported.total;
