@@ -26,7 +26,12 @@ const token =
     ({ chart }: { chart: Chart }) =>
         getComputedStyle(chart.canvas).getPropertyValue(name);
 const [text, line] = [token('--zb-text-2'), token('--zb-line')];
-Chart.defaults.set('scale', { ticks: { color: text }, title: { color: text }, grid: { color: line } });
+Chart.defaults.set('scale', {
+    ticks: { color: text },
+    title: { color: text },
+    grid: { color: line },
+    border: { color: line },
+});
 
 /** A picture for a print layout that isn't on the screen has no width of its own. */
 const PRINT_SIZE = [720, 250] as const;
