@@ -158,6 +158,8 @@ it('what two devices have added to a ticket, each without hearing of the other, 
     for (const copy of [ticket, same()!]) await until(() => expect(copy.price).toBeCloseTo(3 * price!, 2));
     same()!.payment = 'PAYCASH';
     expect(await same()!.DoCommit()).toBe(true);
-    const { reason, total } = same()!.change!;
-    expect([reason, total]).toEqual(['P', same()!.price]);
+    // Of the invoices that the devices wrote for it only one still stands.
+    const heads = same()!.heads.map(({ reason, total }) => [reason, total]);
+    expect(heads).toEqual(expect.arrayContaining([['P', same()!.price]]));
+    expect(heads.filter(([reason]) => reason !== 'C')).toHaveLength(1);
 }, 60_000);

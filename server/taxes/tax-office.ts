@@ -80,7 +80,10 @@ export class TaxOffice {
         const earlier = changes.filter(({ reason }) => reason === 'T').at(-1);
         const records = changes.filter(({ reason }) => reason !== 'T');
         // Two devices that changed a ticket at once have both followed the same record.
-        const reported = records.findLast(({ objid }) => !records.some(({ prev }) => prev === objid));
+        const heads = records.filter(({ objid }) => !records.some(({ prev }) => prev === objid));
+        const row = this._store.get('TICKET', ticket)!;
+        const isItself = ({ series, invoice }: Row) => series === row.series && invoice === row.invceno;
+        const reported = heads.find(isItself) ?? heads.at(-1);
         if (!reported) return 'Sin registro de factura';
         const state = earlier && this._store.find('TICKETSII', { tckchg: earlier.objid })[0];
         const isSame = earlier?.invoice === reported.invoice && earlier?.total === reported.total;

@@ -1,5 +1,5 @@
 import type { Ticket } from './ticket';
-import { type ChangeReason, TicketChange } from './ticket-change';
+import { type ChangeReason, TicketChange, type TicketChangeData } from './ticket-change';
 
 /**
  * Takes a ticket to the server with its number and its tax record. The commits of one ticket never overlap, so that
@@ -91,6 +91,7 @@ export class TicketCommit {
         const isHere = ticket.IsComplete && ticket.changes.every(({ IsKnown }) => IsKnown);
         const toRecord = ticket.data.IsStaff && isHere;
         const last = ticket.change;
+        if (toRecord) await this._cancelOthers(last);
         const reason = last ? last.Reason : 'F';
         const isNumbered = toRecord && reason !== null && (await this._number(reason));
         if (isNumbered) await this._record(reason, last);
@@ -111,13 +112,27 @@ export class TicketCommit {
         return true;
     }
 
-    private async _record(reason: ChangeReason, prev: TicketChange | null): Promise<void> {
+    private _record(reason: ChangeReason, prev: TicketChange | null): Promise<void> {
         const ticket = this._ticket;
         const { total, base, tax, rate } = ticket.SplitPrice;
-        const change = new TicketChange(null, ticket.data);
         const amounts = { total: total.Val, base: base.Val, rate, taxes: tax.Val };
         const { series, invceno: invoice, Client: client } = ticket;
-        Object.assign(change, { ticket, prev, reason, series, invoice, ...amounts, client });
+        return this._add({ prev, reason, series, invoice, ...amounts, client });
+    }
+
+    /** When two devices have changed the ticket at once, each has issued an invoice for all of it. One of them counts. */
+    private async _cancelOthers(last: TicketChange | null): Promise<void> {
+        for (const prev of this._ticket.heads) {
+            if (prev === last || prev.reason === 'C') continue;
+            const { series, invoice, total, base, rate, taxes, client } = prev;
+            await this._add({ prev, reason: 'C', series, invoice, total, base, rate, taxes, client });
+        }
+    }
+
+    private async _add(values: Partial<TicketChangeData>): Promise<void> {
+        const ticket = this._ticket;
+        const change = new TicketChange(null, ticket.data);
+        Object.assign(change, { ticket, ...values });
         ticket.AddChange(change);
         await ticket.data.documents.Issue(change);
     }

@@ -31,9 +31,15 @@ export abstract class TicketRecords extends TicketData {
         return this.changes.filter(({ IsKnown }) => IsKnown).sort((one, other) => age(one) - age(other));
     }
 
-    /** The latest record, to which the next one is chained. */
+    /** The records that no other has followed: more than one when two devices have changed the ticket at once. */
+    get heads(): readonly TicketChange[] {
+        return this._records.filter(({ reason, isUpdated }) => reason !== 'T' && !isUpdated);
+    }
+
+    /** The record of the ticket as it stands, to which the next one is chained. */
     get change(): TicketChange | null {
-        return this._records.find(({ reason, isUpdated }) => reason !== 'T' && !isUpdated) ?? null;
+        const { heads, series, invceno } = this;
+        return heads.find(head => head.series === series && head.invoice === invceno) ?? heads[0] ?? null;
     }
 
     get ticketbai(): TicketBAI | null {
