@@ -1,4 +1,5 @@
 import { fromServerTime, toServerTime } from '@wire/time';
+import { localTime } from '../src/app/modules/model/local-time';
 import type { Store } from './store/store';
 
 const DEFAULT = 'Europe/Madrid';
@@ -8,29 +9,12 @@ export function zoneOf(store: Store, place: string | null): string {
     const address = store.get('ADDRESS', store.get('PLACE', place)?.address as string);
     const zone = (address?.timezone as string | null) || DEFAULT;
     try {
-        clockOf(zone);
+        localTime(0, zone);
         return zone;
     } catch (error) {
         if (error instanceof RangeError) return DEFAULT;
         throw error;
     }
-}
-
-const clocks = new Map<string, Intl.DateTimeFormat>();
-
-function clockOf(zone: string): Intl.DateTimeFormat {
-    let clock = clocks.get(zone);
-    if (!clock) {
-        // Swedish writes dates the way server times do.
-        clock = new Intl.DateTimeFormat('sv-SE', { timeZone: zone, dateStyle: 'short', timeStyle: 'medium' });
-        clocks.set(zone, clock);
-    }
-    return clock;
-}
-
-/** The wall clock of a zone at some moment, "YYYY-MM-DD hh:mm:ss". */
-export function localTime(moment: Date | number, zone: string): string {
-    return clockOf(zone).format(moment);
 }
 
 /** The server time at which a zone's clock shows this; null when it is no time. */

@@ -1,11 +1,9 @@
-import { findProgram, installPackage } from '../../tools/programs';
-
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
+import { findChromium } from '../../server/printing/chromium';
+import { installPackage } from '../../tools/install-package';
 
 /** The path of a Chromium. On Debian it is installed when this runs as root; elsewhere the person is told. */
 export function chromiumPath(): string {
-    const found =
-        process.env.CHROMIUM ?? findProgram(...NAMES) ?? (installPackage('chromium') && findProgram(...NAMES));
+    const found = findChromium() ?? (installPackage('chromium') ? findChromium() : null);
     if (found) return found;
     throw new Error('Install Chromium, or name its path in the setting CHROMIUM: the browser tests need it.');
 }

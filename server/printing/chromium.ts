@@ -1,23 +1,22 @@
 import { execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { findProgram } from '../find-program';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
 const LONGEST_MS = 20_000;
 const LARGEST = 10 * 1024 * 1024;
 
-function find(): string | null {
-    if (process.env.CHROMIUM) return process.env.CHROMIUM;
-    const folders = (process.env.PATH ?? '').split(delimiter);
-    return folders.flatMap(folder => NAMES.map(name => join(folder, name))).find(path => existsSync(path)) ?? null;
+/** The path of a browser that draws pages, or null when this machine has none. */
+export function findChromium(): string | null {
+    return process.env.CHROMIUM || findProgram(...NAMES);
 }
 
 /** The page as a PDF, drawn by a browser that reaches no network; null when this machine has no browser. */
 export async function renderPdf(html: string): Promise<Buffer | null> {
-    const browser = find();
+    const browser = findChromium();
     if (!browser) return null;
     const folder = await mkdtemp(join(tmpdir(), 'zentabo-pdf-'));
     try {

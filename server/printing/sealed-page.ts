@@ -1,9 +1,8 @@
-import type { DataFolder } from '../folder';
+import { escaped } from '../escaped';
 import { typeOf } from '../files';
+import type { DataFolder } from '../folder';
 
 const POLICY = `default-src 'none'; img-src data:; style-src 'unsafe-inline'; font-src data:`;
-
-const escaped = (text: string): string => text.replace(/&/g, '&amp;').replace(/"/g, '&quot;').replace(/</g, '&lt;');
 
 /** The width, 300 pixels, at which devices measure how long a page is. */
 const MEASURED_MM = 79.375;

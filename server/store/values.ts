@@ -1,10 +1,10 @@
 import type { FieldInfo } from '@wire/tables';
+import { fromServerTime } from '@wire/time';
 
 /** A value that a field cannot hold. */
 export class BadValue extends Error {}
 
 const NUMBER = /^[+-]?(\d+\.?\d*|\.\d+)$/;
-const TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/;
 
 /** Any form in which a client writes a value, turned into the one form that rows have: text, or null for none. */
 export function toText(field: FieldInfo, value: unknown): string | null {
@@ -30,8 +30,7 @@ export function toText(field: FieldInfo, value: unknown): string | null {
             if (!/^[01]*$/.test(text)) throw new BadValue('no flags');
             return text.padEnd(field.size ?? 0, '0').slice(0, field.size);
         case 'time':
-            if (!TIME.test(text) || Number.isNaN(Date.parse(text.replace(' ', 'T') + 'Z')))
-                throw new BadValue('no time');
+            if (!fromServerTime(text)) throw new BadValue('no time');
             return text;
     }
 }

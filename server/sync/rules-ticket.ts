@@ -1,11 +1,12 @@
 import { toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
+import { localTime } from '../../src/app/modules/model/local-time';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
 import { GUEST_SERIES, type Letter } from '../store/numbers';
 import type { Row } from '../store/store';
 import { BadValue } from '../store/values';
-import { fromLocalTime, localTime, zoneOf } from '../zone';
+import { fromLocalTime, zoneOf } from '../zone';
 import type { Work } from './apply';
 import { unchanged, type Change } from './records';
 import type { Rules } from './rules';

@@ -1,8 +1,5 @@
 import { Raw, type Handler } from '../../answer';
-
-const SIGNS: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
-export const escaped = (text: string): string => text.replace(/[&<>"']/g, sign => SIGNS[sign]);
+import { escaped } from '../../escaped';
 
 /** A picture with the initials of a name, for what has no photo. */
 export const avatar: Handler = ({ query }) => {

@@ -1,10 +1,11 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime } from '@wire/time';
+import { localTime } from '../../../src/app/modules/model/local-time';
 import type { LastInvoice } from '../../../src/app/modules/model/surroundings';
 import { Refusal, type Handler, type PlaceCall } from '../../answer';
 import { isStaff } from '../../rights/caller';
 import { GUEST_SERIES, written, type Letter } from '../../store/numbers';
-import { localTime, zoneOf } from '../../zone';
+import { zoneOf } from '../../zone';
 
 const LETTERS: readonly Letter[] = ['T', 'R', 'A', 'F'];
 

@@ -1,11 +1,11 @@
 import { ErrorCode } from '@wire/errors';
 import { Raw, redirect, Refusal, type AccountCall, type Call, type Handler, type SessionCall } from '../../answer';
+import { escaped } from '../../escaped';
 import { id, text } from '../../input';
 import { book, centsOf, isPayable, takesPayPal } from '../../paypal/booking';
 import { readSandbox } from '../../sandbox';
 import { Checkouts, type Checkout } from '../../store/checkouts';
 import type { Row } from '../../store/store';
-import { escaped } from '../avatar/avatar';
 
 const euros = (cents: number): string => (cents / 100).toFixed(2);
 const sum = ({ tickets }: Pick<Checkout, 'tickets'>): number => tickets.reduce((total, { cents }) => total + cents, 0);

@@ -1,5 +1,5 @@
 import { ErrorCode } from '@wire/errors';
-import { toServerTime } from '@wire/time';
+import { fromServerTime, toServerTime } from '@wire/time';
 import { Raw, Refusal, type Handler, type PlaceCall, type SessionCall } from '../../answer';
 import { id } from '../../input';
 import { isStaff, type Caller, type Role } from '../../rights/caller';
@@ -7,7 +7,6 @@ import { COLUMNS } from '../../store/activity';
 import { Reports, type Span } from '../../store/reports';
 
 const MOST_IDS = 20_000;
-const TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/;
 
 /** Rows are kept as JSON, so they are put together without reading them. */
 function written(field: string, rows: readonly string[], timestamp?: number): Raw {
@@ -63,7 +62,7 @@ export const productDetails: Handler<SessionCall> = call => {
 
 export const activityLog: Handler<PlaceCall> = ({ query, place, books }) => {
     const { ini, end } = query;
-    if (!ini || !end || !TIME.test(ini) || !TIME.test(end)) throw new Refusal(ErrorCode.InvalidParameters);
+    if (!ini || !end || !fromServerTime(ini) || !fromServerTime(end)) throw new Refusal(ErrorCode.InvalidParameters);
     return { header: COLUMNS, reglog: books.activity.between(place, ini, end) };
 };
 

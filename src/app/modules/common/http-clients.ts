@@ -1,3 +1,4 @@
+import { fromBase64 } from '../model/base64';
 import type { Transport } from './transport';
 
 export type HttpHeaders = Readonly<Record<string, string>>;
@@ -92,13 +93,6 @@ function toBase64(bytes: Uint8Array): string {
     let text = '';
     for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
     return btoa(text);
-}
-
-export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
-    const packed = atob(text);
-    const bytes = new Uint8Array(packed.length);
-    for (let at = 0; at < packed.length; at++) bytes[at] = packed.charCodeAt(at);
-    return bytes;
 }
 
 /**

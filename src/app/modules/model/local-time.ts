@@ -1,5 +1,17 @@
+const clocks = new Map<string, Intl.DateTimeFormat>();
+
+// Swedish writes dates the way server times do.
+const newClock = (timeZone?: string) =>
+    new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' });
+
+function clockOf(timeZone: string): Intl.DateTimeFormat {
+    let clock = clocks.get(timeZone);
+    if (!clock) clocks.set(timeZone, (clock = newClock(timeZone)));
+    return clock;
+}
+
 /** The wall clock of a zone at some moment, "2026-12-31 23:59:00"; without a zone that of this device. */
-export function localTime(moment: Date, timeZone?: string): string {
-    // Swedish writes dates the way server times do.
-    return new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' }).format(moment);
+export function localTime(moment: Date | number, timeZone?: string): string {
+    // A device may travel: its own zone is asked for anew.
+    return (timeZone ? clockOf(timeZone) : newClock()).format(moment);
 }

@@ -1,13 +1,5 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
-
-/** The path of a program, by any of its names. */
-export function findProgram(...names: string[]): string | null {
-    const folders = (process.env.PATH ?? '').split(delimiter);
-    const paths = folders.flatMap(folder => names.map(name => join(folder, name)));
-    return paths.find(path => existsSync(path)) ?? null;
-}
 
 /** Installs a Debian package that tests need; false where that is up to the person: not as root, or not on Debian. */
 export function installPackage(name: string): boolean {
