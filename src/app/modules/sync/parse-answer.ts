@@ -1,37 +1,49 @@
+import { TimeSlice } from '../store/time-slice';
+
 /** Bytes that are parsed at one go, in a few milliseconds, or some twenty on a slow phone. */
 const PIECE = 400_000;
 const UPDATES = '"updates":[';
 /** Between two rows. Within a value the quotes would be escaped, so this never stands there. */
-const NEXT_ROW = '},{"table":"';
+const NEXT_ROW = new TextEncoder().encode('},{"table":"');
 
 /**
  * Parses an answer with any number of rows, with pauses in which the page draws. It comes as a blob because a browser
  * makes one long text of a body without any pause.
  */
 export async function ParseAnswer<T extends { updates: unknown[] }>(body: Blob): Promise<T> {
+    const read = async (from: number, to?: number) => new Uint8Array(await body.slice(from, to).arrayBuffer());
     const decoder = new TextDecoder();
-    const read = (from: number) => body.slice(from, from + PIECE).arrayBuffer();
+    const slice = new TimeSlice();
     const pieces: unknown[][] = [];
     let head = '';
-    let text = '';
-    let next = read(0);
-    for (let from = PIECE; from < body.size; from += PIECE) {
+    let from = 0;
+    let next = read(0, PIECE);
+    while (from + PIECE < body.size) {
         const bytes = await next;
-        // The next piece is fetched while this one is being parsed.
-        next = read(from);
-        text += decoder.decode(bytes, { stream: true });
+        const end = endOfRows(bytes);
+        if (end < 0) break;
+        let rows = decoder.decode(bytes.subarray(0, end));
         if (!head) {
-            const begin = text.indexOf(UPDATES) + UPDATES.length;
-            if (begin < UPDATES.length) continue;
-            head = text.slice(0, begin);
-            text = text.slice(begin);
+            const begin = rows.indexOf(UPDATES) + UPDATES.length;
+            if (begin < UPDATES.length) break;
+            head = rows.slice(0, begin);
+            rows = rows.slice(begin);
         }
-        const end = text.lastIndexOf(NEXT_ROW);
-        if (end < 0) continue;
-        pieces.push(JSON.parse(`[${text.slice(0, end + 1)}]`) as unknown[]);
-        text = text.slice(end + 2);
-        await new Promise(resolve => setTimeout(resolve));
+        // Without the comma. The next piece is fetched while this one is being parsed.
+        from += end + 1;
+        next = read(from, from + PIECE);
+        pieces.push(JSON.parse(`[${rows}]`) as unknown[]);
+        await slice.Rest();
     }
-    const answer = JSON.parse(head + text + decoder.decode(await next)) as T;
+    const answer = JSON.parse(head + decoder.decode(await read(from))) as T;
     return pieces.length ? { ...answer, updates: [...pieces.flat(), ...answer.updates] } : answer;
+}
+
+/** Where the last row ends that is here as a whole, with another one behind it; -1 when there is none. */
+function endOfRows(bytes: Uint8Array): number {
+    const [brace] = NEXT_ROW;
+    for (let at = bytes.lastIndexOf(brace); at > 0; at = bytes.lastIndexOf(brace, at - 1)) {
+        if (NEXT_ROW.every((byte, index) => bytes[at + index] === byte)) return at + 1;
+    }
+    return -1;
 }
