@@ -1,3 +1,4 @@
+import { invoiceNumber, type InvoiceLetter } from '@wire/invoice-numbers';
 import { HOUR, localTime, MINUTE } from './local-time';
 import { isOpen, type Bill, type Line } from './pricing';
 import type { Random } from './random';
@@ -62,10 +63,10 @@ function extrasOf(extras: readonly Extra[], table: Table | null, lines: readonly
 export class Numbers {
     private readonly _last = new Map<string, number>();
 
-    next(series: string, letter: 'T' | 'F' | 'R' | 'A'): string {
+    next(series: string, letter: InvoiceLetter): string {
         const number = (this._last.get(series + letter) ?? 0) + 1;
         this._last.set(series + letter, number);
-        return letter + String(number).padStart(8, '0');
+        return invoiceNumber(letter, number);
     }
 }
 

@@ -1,3 +1,4 @@
+import type { InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { NEVER } from 'rxjs';
@@ -7,7 +8,6 @@ import { MODEL_CLASSES } from '../../src/app/modules/model/model-classes';
 import type { Place } from '../../src/app/modules/model/place';
 import { Storage } from '../../src/app/modules/model/storage';
 import type {
-    InvoiceLetter,
     LastInvoice,
     ModelOptions,
     ModelSurroundings,

@@ -1,6 +1,5 @@
+import { invoiceNumber, type InvoiceLetter } from '@wire/invoice-numbers';
 import type { Row, Store } from './store';
-
-export type Letter = 'T' | 'R' | 'A' | 'F';
 
 /** All guests of a venue share one series. */
 export const GUEST_SERIES = 'S00000000';
@@ -17,15 +16,15 @@ export class Numbers {
     }
 
     /** The highest numbers that a series has seen; letters without one are missing. */
-    last(place: string, series: string): Partial<Record<Letter, number>> {
+    last(place: string, series: string): Partial<Record<InvoiceLetter, number>> {
         const sql = `SELECT letter, last FROM number WHERE venue = ? AND series = ?`;
-        return Object.fromEntries(this._store.sql(sql).raw().all(Number(place), series) as [Letter, number][]);
+        return Object.fromEntries(this._store.sql(sql).raw().all(Number(place), series) as [InvoiceLetter, number][]);
     }
 
     /** Takes the next number, so that no other device gets it. */
-    take(place: string, series: string, letter: Letter): string {
+    take(place: string, series: string, letter: InvoiceLetter): string {
         const sql = `INSERT INTO number VALUES (?, ?, ?, 1) ON CONFLICT DO UPDATE SET last = last + 1 RETURNING last`;
-        return written(letter, this._store.sql(sql).pluck().get(Number(place), series, letter) as number);
+        return invoiceNumber(letter, this._store.sql(sql).pluck().get(Number(place), series, letter) as number);
     }
 
     /** Notes the change that was signed last: the next document of its series names it. */
@@ -51,10 +50,6 @@ export class Numbers {
     keepDevice(calc: string, uuid: string): void {
         this._store.sql(`INSERT OR IGNORE INTO device VALUES (?, ?)`).run(calc, uuid);
     }
-}
-
-export function written(letter: Letter, number: number): string {
-    return letter + String(number).padStart(8, '0').slice(-8);
 }
 
 /** Keeps the highest number of each series, from which devices go on. */

@@ -1,9 +1,10 @@
+import type { InvoiceLetter } from '@wire/invoice-numbers';
 import { toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/local-time';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
-import { GUEST_SERIES, type Letter } from '../store/numbers';
+import { GUEST_SERIES } from '../store/numbers';
 import type { Row } from '../store/store';
 import { BadValue } from '../store/values';
 import { fromLocalTime, zoneOf } from '../zone';
@@ -66,8 +67,8 @@ function guestNumber(values: Fields, before: Row | null, place: string, { number
     if (before?.invceno === invceno) return {};
     const [, letter, digits] = /^([TRF])(\d{8})$/.exec(invceno) ?? [];
     if (!letter || series !== GUEST_SERIES) throw new BadValue('no number of a guest');
-    const last = numbers.last(place, series)[letter as Letter] ?? 0;
-    return Number(digits) === last + 1 ? {} : { invceno: numbers.take(place, series, letter as Letter) };
+    const last = numbers.last(place, series)[letter as InvoiceLetter] ?? 0;
+    return Number(digits) === last + 1 ? {} : { invceno: numbers.take(place, series, letter as InvoiceLetter) };
 }
 
 /** Whether somebody sees the ticket who did not before, and so needs everything that belongs to it. */

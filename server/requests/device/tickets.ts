@@ -1,13 +1,12 @@
 import { ErrorCode } from '@wire/errors';
+import { INVOICE_LETTERS, invoiceNumber } from '@wire/invoice-numbers';
 import { fromServerTime } from '@wire/time';
 import { localTime } from '../../../src/app/modules/model/local-time';
 import type { LastInvoice } from '../../../src/app/modules/model/surroundings';
 import { Refusal, type Handler, type PlaceCall } from '../../answer';
 import { isStaff } from '../../rights/caller';
-import { GUEST_SERIES, written, type Letter } from '../../store/numbers';
+import { GUEST_SERIES } from '../../store/numbers';
 import { zoneOf } from '../../zone';
-
-const LETTERS: readonly Letter[] = ['T', 'R', 'A', 'F'];
 
 function seriesOf({ query, role }: PlaceCall): string {
     if (!isStaff(role)) return GUEST_SERIES;
@@ -36,7 +35,7 @@ export function lastRecord(
 export const getTicket: Handler<PlaceCall> = call => {
     const series = seriesOf(call);
     const last = call.numbers.last(call.place, series);
-    const ready = LETTERS.map(letter => [letter, written(letter, (last[letter] ?? 0) + 1)]);
+    const ready = INVOICE_LETTERS.map(letter => [letter, invoiceNumber(letter, (last[letter] ?? 0) + 1)]);
     const counters = isStaff(call.role) ? last : Object.fromEntries(ready);
     return { last: { ...counters, last: lastRecord(call, series) } };
 };

@@ -1,5 +1,6 @@
 import { Injectable, OnDestroy, inject } from '@angular/core';
 import { CRC32 } from '@wire/crc32';
+import type { InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { Observable, Subscription } from 'rxjs';
@@ -22,7 +23,6 @@ import type { Session } from './model/session';
 import { Storage, isServerId } from './model/storage';
 import type {
     DevicePreferences,
-    InvoiceLetter,
     LastInvoice,
     ModelOptions,
     ModelSurroundings,

@@ -1,7 +1,9 @@
 import { Injectable, inject } from '@angular/core';
+import type { InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { fromServerTime } from '@wire/time';
 import { BehaviorSubject, Subject } from 'rxjs';
+import type { LastInvoice } from './model/surroundings';
 import { ActionsLog, ActionsReport, LoggedTicket } from './store/actions-log';
 import { database, smallStore } from './store/database';
 import { KeyValues } from './store/key-values';
@@ -10,9 +12,7 @@ import { openPages } from './store/open-pages';
 import { addressToken } from './store/page-address';
 import { PageKeys } from './store/page-keys';
 import { CacheRecord, RowCache } from './store/row-cache';
-import { LastInvoice, LastServed, SeriesLetter, ServedCounters } from './store/served-counters';
-
-export type { LastInvoice, LastServed, SeriesLetter } from './store/served-counters';
+import { LastServed, ServedCounters } from './store/served-counters';
 
 /** The login of a user who asked to be remembered. */
 export interface StoredLogin {
@@ -160,9 +160,9 @@ export class storeService {
     }
 
     /** The next number of the letter's series, which counts as used from now on; without a letter the last invoice. */
-    GetLastTicket(place: PlaceReference, serial: string, letter: SeriesLetter): string;
+    GetLastTicket(place: PlaceReference, serial: string, letter: InvoiceLetter): string;
     GetLastTicket(place: PlaceReference, serial: string, letter?: null): LastInvoice | null;
-    GetLastTicket(place: PlaceReference, serial: string, letter?: SeriesLetter | null): string | LastInvoice | null {
+    GetLastTicket(place: PlaceReference, serial: string, letter?: InvoiceLetter | null): string | LastInvoice | null {
         const served = this._served(place, serial);
         return letter ? served.Next(letter) : served.Last;
     }

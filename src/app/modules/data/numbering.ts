@@ -1,6 +1,7 @@
+import type { InvoiceLetter } from '@wire/invoice-numbers';
 import { inject } from '@angular/core';
 import type { dataService } from '../data-service';
-import type { InvoiceLetter, LastInvoice, NewTicket } from '../model/surroundings';
+import type { LastInvoice, NewTicket } from '../model/surroundings';
 import { storeService } from '../store-service';
 import { syncService } from '../sync-service';
 import type { ServiceRequests } from './service-requests';

@@ -1,3 +1,4 @@
+import type { InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import type { Observable } from 'rxjs';
@@ -43,9 +44,6 @@ export interface DevicePreferences {
     Scrollbar: boolean;
     LoggerCampaign: string | null;
 }
-
-/** Simplified tickets, rectifications, invoices of accounts, and invoices, each counted by itself. */
-export type InvoiceLetter = 'T' | 'R' | 'A' | 'F';
 
 /** What a new ticket gets from the server before its first commit. */
 export interface NewTicket {

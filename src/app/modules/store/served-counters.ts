@@ -1,26 +1,11 @@
+import { INVOICE_LETTERS, InvoiceLetter, invoiceNumber } from '@wire/invoice-numbers';
+import type { LastInvoice } from '../model/surroundings';
 import type { SmallStore } from './database';
 import { parse } from './key-values';
 
-export type SeriesLetter = 'T' | 'R' | 'A' | 'F';
-
-/** The last numbered ticket change, to which the next fiscal document is chained. */
-export interface LastInvoice {
-    /** Local date, "dd-mm-yyyy". */
-    created: string;
-    series: string;
-    invoice: string;
-    tbai: string | null;
-}
-
 /** The last number used in each series. */
-export interface LastServed extends Record<SeriesLetter, number> {
+export interface LastServed extends Record<InvoiceLetter, number> {
     last: LastInvoice | null;
-}
-
-const LETTERS: readonly SeriesLetter[] = ['T', 'R', 'A', 'F'];
-
-function digits(count: number): string {
-    return String(count).padStart(8, '0').slice(-8);
 }
 
 /** The invoice counters of one venue and device serial. Each step reads and writes at once: no number comes twice. */
@@ -37,16 +22,16 @@ export class ServedCounters {
         return this._read().last;
     }
 
-    Next(letter: SeriesLetter): string {
+    Next(letter: InvoiceLetter): string {
         const served = this._read();
         served[letter]++;
         this._write(served);
-        return letter + digits(served[letter]);
+        return invoiceNumber(letter, served[letter]);
     }
 
     /** Counts a number that the server gave out as used here; false when this device may have used it already. */
     Claim(invceno: string): boolean {
-        const [letter, count] = [invceno.charAt(0) as SeriesLetter, Number(invceno.slice(1))];
+        const [letter, count] = [invceno.charAt(0) as InvoiceLetter, Number(invceno.slice(1))];
         const served = this._read();
         if (!(count > served[letter])) return false;
         served[letter] = count;
@@ -58,19 +43,19 @@ export class ServedCounters {
      * Takes over what the values hold. A counter never falls: invoices written here while the network was down are not
      * yet known to the server, and their numbers must not be given again.
      */
-    Take(values: Partial<Record<SeriesLetter, number | string> & { last: LastInvoice | null }>): void {
+    Take(values: Partial<Record<InvoiceLetter, number | string> & { last: LastInvoice | null }>): void {
         const served = this._read();
         let [ahead, behind] = [false, false];
-        for (const letter of LETTERS) {
+        for (const letter of INVOICE_LETTERS) {
             const count = Number(values[letter] ?? NaN);
             if (Number.isNaN(count)) continue;
             ahead ||= served[letter] > count;
             behind ||= served[letter] < count;
             served[letter] = Math.max(served[letter], count);
-            console.log(`[DEVICE TICKET] Last served: ${letter}${digits(served[letter])}`);
+            console.log(`[DEVICE TICKET] Last served: ${invoiceNumber(letter, served[letter])}`);
         }
         // For the same reason the chain goes on from the invoice signed here last, which the server may not have seen.
-        const isKnown = served.last && LETTERS.some(letter => letter in values) && (ahead || !behind);
+        const isKnown = served.last && INVOICE_LETTERS.some(letter => letter in values) && (ahead || !behind);
         if (values.last !== undefined && !isKnown) served.last = values.last;
         this._write(served);
     }

@@ -1,3 +1,4 @@
+import { invoiceNumber, type InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { Subject } from 'rxjs';
@@ -8,15 +9,7 @@ import type { Place } from '../place';
 import type { QrCode } from '../qr-code';
 import type { Session } from '../session';
 import { Storage } from '../storage';
-import type {
-    InvoiceLetter,
-    LastInvoice,
-    ModelOptions,
-    ModelSurroundings,
-    NewTicket,
-    PendingChange,
-    Row,
-} from '../surroundings';
+import type { LastInvoice, ModelOptions, ModelSurroundings, NewTicket, PendingChange, Row } from '../surroundings';
 import type { TicketChange } from '../ticket-change';
 import { issueTime } from '../ticket-bai-document';
 
@@ -83,7 +76,7 @@ export class TestSurroundings implements ModelSurroundings {
     }
 
     async NextInvoice(letter: InvoiceLetter): Promise<string | null> {
-        return letter + String(++this.numbers[letter]).padStart(8, '0');
+        return invoiceNumber(letter, ++this.numbers[letter]);
     }
 
     async GetLastInvoice(): Promise<LastInvoice | null> {
