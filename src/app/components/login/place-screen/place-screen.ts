@@ -35,7 +35,7 @@ const LAST_STAGE = 7;
     selector: 'ui-place',
     imports: [IonIcon, IonMenu, IonMenuButton, NgTemplateOutlet, UiImage, UiPanel, UiUserEdit, UserMenu],
     templateUrl: './place-screen.html',
-    styleUrl: './place-screen.css',
+    styleUrls: ['../user-panel.css', './place-screen.css'],
     host: { '[class.mobile]': 'view.Mobile' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

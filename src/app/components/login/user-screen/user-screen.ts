@@ -17,7 +17,7 @@ import { confirmedLogout } from '../confirmed-logout';
     selector: 'ui-user',
     imports: [IonIcon, UiImage, UiUserEdit],
     templateUrl: './user-screen.html',
-    styleUrl: './user-screen.css',
+    styleUrls: ['../user-panel.css', './user-screen.css'],
     host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
