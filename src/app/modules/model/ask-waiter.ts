@@ -1,5 +1,6 @@
 import { RECENT_MS } from '@wire/time';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import { PriceParts, priceParts } from './price-parts';
 import type { QrCode } from './qr-code';
 import type { Session } from './session';

@@ -1,5 +1,6 @@
 import type { Audit } from './audit';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import { toCents } from './price-parts';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 import type { Ticket } from './ticket';

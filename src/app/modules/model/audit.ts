@@ -1,7 +1,8 @@
 import { AuditInfo } from './audit-info';
 import type { BaseObject } from './base-object';
 import type { CashChange } from './cash-change';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { Place } from './place';
 import type { Session } from './session';
 import type { ModelOptions, ModelSurroundings } from './surroundings';

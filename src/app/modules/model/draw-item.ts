@@ -1,5 +1,6 @@
 import type { Subject } from 'rxjs';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { PlaceArea } from './place-area';
 import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
 

@@ -1,4 +1,4 @@
-import { describe } from './data-object';
+import { describe } from './describe';
 import type { Extra } from './extra';
 import { PeriodData, periodOptions } from './period-data';
 import type { ModelOptions, ModelSurroundings } from './surroundings';

@@ -1,4 +1,5 @@
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { Extra } from './extra';
 import type { ExtraProductOption } from './extra-product-option';
 import type { Product } from './product';

@@ -1,4 +1,5 @@
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { Extra } from './extra';
 import type { QrCode } from './qr-code';
 import type { ModelOptions, ModelSurroundings } from './surroundings';

@@ -1,5 +1,5 @@
 import type { BaseObject } from './base-object';
-import { describe } from './data-object';
+import { describe } from './describe';
 import type { ExtraPeriod } from './extra-period';
 import type { ExtraProduct } from './extra-product';
 import type { ExtraQrCode } from './extra-qr-code';

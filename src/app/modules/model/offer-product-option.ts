@@ -1,4 +1,5 @@
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { OfferProduct } from './offer-product';
 import type { ProductOption } from './product-option';
 import type { ModelOptions, ModelSurroundings } from './surroundings';

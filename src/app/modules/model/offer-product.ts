@@ -1,4 +1,5 @@
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { Offer } from './offer';
 import type { OfferProductOption } from './offer-product-option';
 import type { Product } from './product';

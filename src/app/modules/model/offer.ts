@@ -1,5 +1,5 @@
 import type { BaseObject } from './base-object';
-import { describe } from './data-object';
+import { describe } from './describe';
 import type { OfferPeriod } from './offer-period';
 import type { OfferProduct } from './offer-product';
 import type { Place } from './place';

@@ -1,7 +1,8 @@
 import type { AccountInvoice } from './account-invoice';
 import type { BaseObject } from './base-object';
 import type { Business } from './business';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { Place } from './place';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 

@@ -1,5 +1,6 @@
 import { firstValueFrom } from 'rxjs';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { Place } from './place';
 import type { PrintDevice, PrinterType } from './print-device';
 import type { ModelOptions, ModelSurroundings } from './surroundings';

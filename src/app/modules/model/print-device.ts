@@ -1,4 +1,5 @@
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { PlacePrint } from './place-print';
 import type { PrintProduct } from './print-product';
 import type { Product } from './product';

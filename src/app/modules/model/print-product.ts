@@ -1,4 +1,5 @@
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { PrintDevice } from './print-device';
 import type { PrintProductOption } from './print-product-option';
 import type { Product } from './product';

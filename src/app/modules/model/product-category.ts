@@ -1,5 +1,5 @@
 import { CatalogObject } from './catalog-object';
-import { describe } from './data-object';
+import { describe } from './describe';
 import type { Product } from './product';
 import { ProductDepend } from './product-depend';
 import type { ProductOption } from './product-option';

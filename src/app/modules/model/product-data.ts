@@ -1,5 +1,5 @@
 import { CatalogObject } from './catalog-object';
-import { describe } from './data-object';
+import { describe } from './describe';
 import { hasFlag, withFlag } from './flag-string';
 import type { Place } from './place';
 import type { Product } from './product';

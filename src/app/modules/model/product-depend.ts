@@ -1,5 +1,5 @@
 import { CatalogObject } from './catalog-object';
-import { describe } from './data-object';
+import { describe } from './describe';
 import type { ProductCategory } from './product-category';
 import type { ProductOption } from './product-option';
 import type { ModelOptions, ModelSurroundings } from './surroundings';

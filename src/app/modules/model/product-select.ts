@@ -1,5 +1,5 @@
 import { CatalogObject } from './catalog-object';
-import { describe } from './data-object';
+import { describe } from './describe';
 import { PriceParts, pricedParts, toCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductCategory } from './product-category';

@@ -1,6 +1,7 @@
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { DrawItem } from './draw-item';
 import type { ExtraQrCode } from './extra-qr-code';
 import type { Place } from './place';

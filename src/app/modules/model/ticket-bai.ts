@@ -1,4 +1,5 @@
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 import { TicketBaiCalc } from './ticket-bai-calc';
 import type { TicketChange } from './ticket-change';

@@ -1,6 +1,7 @@
 import { DEFAULT_TAX_RATE } from '@wire/taxes';
 import type { AccountInvoice } from './account-invoice';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import { hasFlag, withFlag } from './flag-string';
 import type { PayAccount } from './pay-account';
 import type { Payment } from './payment';

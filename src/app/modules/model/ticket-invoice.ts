@@ -1,5 +1,6 @@
 import type { Business } from './business';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 import type { Ticket } from './ticket';
 

@@ -1,4 +1,5 @@
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { Offer } from './offer';
 import { shareOut, sumCents } from './price-parts';
 import type { ModelOptions, ModelSurroundings } from './surroundings';

@@ -1,5 +1,6 @@
 import type { BaseObject } from './base-object';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import { hasFlag, withFlag } from './flag-string';
 import type { Offer } from './offer';
 import { sumCents, toCents } from './price-parts';

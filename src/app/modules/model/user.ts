@@ -1,5 +1,6 @@
 import type { Address } from './address';
-import { DataObject, describe } from './data-object';
+import { DataObject } from './data-object';
+import { describe } from './describe';
 import type { Place } from './place';
 import type { Session } from './session';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
