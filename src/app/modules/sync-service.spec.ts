@@ -237,6 +237,30 @@ describe('the rows of a venue', () => {
         await until(() => expect(later().map(({ query }) => query.get('timestamp'))).toContain('0'));
     });
 
+    it('show at once on a network that hangs, after a restart and in another venue', async () => {
+        const other = { objid: '2', objref: '2', user: null };
+        await start();
+        await ready();
+        await sync.SetPlace(other);
+        await until(() => expect(server.CallsTo(SYNC).at(-1)?.query.get('place')).toBe('2'));
+        await ready();
+        const store = device.Run.injector.get(storeService);
+        await until(async () => expect(await store.LoadPlaceData('2')).not.toBeNull());
+        device.Crash();
+
+        for (const path of [SYNC, 'model/conn/create.php', 'model/conn/update.php', 'model/conn/cancel.php'])
+            server.answers.set(path, () => new Promise(() => undefined));
+        const begin = performance.now();
+        await start('s1', '7', null);
+        await sync.ResetStage();
+        void sync.SetPlace(place);
+        await ready();
+        await sync.ResetStage();
+        void sync.SetPlace(other);
+        await ready();
+        expect(performance.now() - begin).toBeLessThan(3_000);
+    });
+
     it('never reach a venue that was chosen while they were on their way', async () => {
         await start();
         await ready();

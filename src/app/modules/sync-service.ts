@@ -201,8 +201,7 @@ export class syncService implements OnDestroy {
             void this._loop._finalizeRefresh();
             return;
         }
-        await this.Connected.CreateConnection();
-        if (!this._loop.IsExpiring) void this._loop._initializeRefresh();
+        void this._loop._initializeRefresh();
     }
 
     async Stop(): Promise<void> {

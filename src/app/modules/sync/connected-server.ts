@@ -9,6 +9,8 @@ const UPDATE = 'model/conn/update.php';
 const DELETE = 'model/conn/delete.php';
 const CANCEL = 'model/conn/cancel.php';
 
+const LIMIT_MS = 10_000;
+
 /** From a table's name to the id of the row that this client follows. */
 export type Triggers = Record<string, string>;
 
@@ -19,6 +21,7 @@ export class ConnectedServer {
     private _connected = false;
     /** The triggers that the server last accepted, as text. */
     private _recorded: string | null = null;
+    private _updating: Promise<boolean> | null = null;
 
     constructor(
         private readonly _session: ClientSession,
@@ -52,8 +55,17 @@ export class ConnectedServer {
         return false;
     }
 
-    /** Answers whether the server follows what this client follows now. */
+    /**
+     * Answers whether the server follows what this client follows now. One request at a time: an update that overtakes
+     * the creation would be refused, as if the session had expired.
+     */
     async UpdateConnection(timestamp: string | number): Promise<boolean> {
+        while (this._updating) await this._updating;
+        this._updating = this._update(timestamp).finally(() => (this._updating = null));
+        return this._updating;
+    }
+
+    private async _update(timestamp: string | number): Promise<boolean> {
         if (!this._session.session) return false;
         if (!this._connected) return this.CreateConnection();
         const triggers = this.Triggers;
@@ -110,7 +122,7 @@ export class ConnectedServer {
         body?: Triggers,
     ): Promise<Answer | null> {
         try {
-            return await this._request<Answer>(path, params, body, false);
+            return await this._request<Answer>(path, params, body, false, LIMIT_MS);
         } catch (error) {
             const status = httpStatus(error);
             if (status !== 0) console.error(`[REQUEST] Error [${status}] in http request '${path}'`);

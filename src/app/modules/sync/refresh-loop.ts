@@ -1,6 +1,6 @@
 import { ErrorCode } from '@wire/errors';
 import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
-import { Subject, Subscription } from 'rxjs';
+import { Subject, Subscription, delay, firstValueFrom, merge, mergeMap, throwError } from 'rxjs';
 import { AppConstants } from '../../app-constants';
 import type { Changeset } from './changeset';
 import type { ClientSession } from './client-session';
@@ -12,6 +12,9 @@ import type { UpdateQueue } from './update-queue';
 
 const SYNCHRONIZE = 'model/synchronize.php';
 const SLOWEST_RETRY_MS = 10_000;
+/** How long a pause waits for the answer that it has asked for. */
+const PATIENCE_MS = 1_000;
+const NO_ANSWER = { status: 0 };
 
 export type LoopStatus = 'RUNNING' | 'STOPPED' | 'EXPIRED';
 
@@ -51,22 +54,19 @@ export class RefreshLoop {
     private _target = new TargetCache(null, null);
     /** Counts the pauses: a refresh that has not sent its request by the next one gives up. */
     private _selection = 0;
+    private readonly _paused = new Subject<void>();
     private _purges = 0;
     private _reference = 0;
     private _serverreference: number | null = null;
     private _failures = 0;
     private _replay: Subscription | null = null;
+    /** The session has expired, and the user is being told. */
     private _expired_notified = false;
 
     constructor(private readonly _sync: LoopSurroundings) {}
 
     get Status(): LoopStatus {
         return this._rfrstatus;
-    }
-
-    /** The user is being told that the session has expired. */
-    get IsExpiring(): boolean {
-        return this._expired_notified;
     }
 
     /** The server's clock in whole seconds; the device's own until the server has told its time. */
@@ -76,6 +76,7 @@ export class RefreshLoop {
     }
 
     async _initializeRefresh(): Promise<void> {
+        if (this._expired_notified) return;
         if (this._rfrstatus === 'EXPIRED') this._rfrstatus = 'STOPPED';
         this._timestamp = 0;
         console.log('[INITIALIZE] Connected to data service');
@@ -83,7 +84,7 @@ export class RefreshLoop {
     }
 
     async _resumeRefresh(): Promise<void> {
-        if (this._rfrstatus === 'EXPIRED') return;
+        if (this._rfrstatus === 'EXPIRED' || this._expired_notified) return;
         if (this._rfrstatus === 'RUNNING') {
             console.warn('[INITIALIZE] Already running!');
             return;
@@ -118,6 +119,7 @@ export class RefreshLoop {
         if (this._rfrstatus === 'EXPIRED') return;
         this._rfrstatus = 'STOPPED';
         this._selection++;
+        this._paused.next();
         await this._CancelOngoing();
     }
 
@@ -220,9 +222,19 @@ export class RefreshLoop {
         }
         this._target = target;
         if (this._timestamp === 0) await this._CacheLoad(target);
-        const isConnected = (await connecting) || isFullLoad;
+        if (selection !== this._selection) return false;
+        const isConnected = (await this._unlessPaused(connecting, 0).catch(() => false)) || isFullLoad;
         if (selection !== this._selection || !isConnected || !Session.session) return false;
         return this._synchronize(target, synchronous);
+    }
+
+    /** On a network that hangs, another selection must not wait until the request for the last one runs out. */
+    private _unlessPaused<T>(answer: Promise<T>, patience: number): Promise<T> {
+        const late = this._paused.pipe(
+            delay(patience),
+            mergeMap(() => throwError(() => NO_ANSWER)),
+        );
+        return firstValueFrom(merge(answer, late));
     }
 
     private async _synchronize(target: TargetCache, synchronous: boolean): Promise<boolean> {
@@ -236,7 +248,9 @@ export class RefreshLoop {
         };
         const body = Changeset._resolve_syncchanges(this.Reference);
         try {
-            const answer = await this._sync.Synchronize(SYNCHRONIZE, params, body);
+            const sent = this._sync.Synchronize(SYNCHRONIZE, params, body);
+            // Changes go out again only when their request has ended: the server might take the older one last.
+            const answer = await (body.length ? sent : this._unlessPaused(sent, PATIENCE_MS));
             if (answer.errorcode !== ErrorCode.Success) {
                 Changeset._append_waitchanges();
                 this._refused(answer.errorcode);
