@@ -5,6 +5,7 @@ import { PayAccount } from '../src/app/modules/model/pay-account';
 import type { Product } from '../src/app/modules/model/product';
 import * as waiter from '../src/app/modules/model/testing/waiter';
 import type { Ticket } from '../src/app/modules/model/ticket';
+import type { TicketProduct } from '../src/app/modules/model/ticket-product';
 import { reportService } from '../src/app/modules/report-service';
 import { serve, type TestServer } from './testing/serve';
 import { closeTill, openTill, until, type Till } from './testing/tills';
@@ -78,6 +79,33 @@ it('what two devices add at the same time is on the ticket and in its price', as
     const price = [0, 1, 2].reduce((sum, product) => sum + priced(one)[product].price! * 100, 0) / 100;
     await agree(ticket, { Length: 3, price });
 });
+
+it.each(['the money', 'the unit'])(
+    'a unit that comes onto a ticket while another device takes the money is an order of its own, also when %s is late',
+    async late => {
+        const [ticket, same] = await order(0, 1);
+        const { price } = ticket;
+        other.network.Cut();
+        const [paid, open] = late === 'the money' ? [same, ticket] : [ticket, same];
+        paid.payment = 'PAYCASH';
+        const unit = open.ToCart(priced(one)[2], []);
+        waiter.add(open, unit);
+        void same.DoCommit();
+        await ticket.DoCommit();
+        other.network.Mend();
+        await agree(ticket, { status: 'PD', IsPaid: true, Length: 2, price });
+
+        const standing = ({ heads }: Ticket) => heads.flatMap(({ reason, total }) => (reason === 'C' ? [] : total));
+        for (const till of tills) {
+            const part = () => (till.data.storage.GetByRef('TICKETPRODUCT', unit.objid) as TicketProduct).ticket!;
+            await until(() => expect(part().change?.IsLoaded).toBe(true));
+            const { status, IsPaid, Length } = part();
+            expect([status, IsPaid, Length, part().price]).toEqual(['AC', false, 1, unit.price]);
+            await until(() => expect([ticket, part()].map(standing)).toEqual([[price], [unit.price]]));
+            expect(till.place.tickets).toContain(part());
+        }
+    },
+);
 
 it('an account is settled with the tickets that the server kept, and the till closes with the right sums', async () => {
     const account = Object.assign(new PayAccount(null, one.data), { name: 'Peña', isbusiness: false, status: 'AC' });

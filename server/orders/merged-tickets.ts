@@ -1,19 +1,38 @@
 import type { TableName } from '@wire/tables';
 import { sumCents } from '../../src/app/modules/model/price-parts';
-import type { Store } from '../store/store';
+import type { Row, Store } from '../store/store';
 
 /** What makes up a ticket's price. */
 const PARTS: ReadonlySet<TableName> = new Set(['TICKET', 'TICKETPRODUCT', 'TICKETOFFER', 'TICKETEXTRA'] as const);
 
+/** Where a unit's flags say that it was paid. */
+const PAID = 4;
+
+/** The money for the ticket has come; where the preparation is followed, its order may have got ready after that. */
+export const isSettled = (ticket: Row | null): boolean =>
+    ticket?.status === 'PD' || (ticket?.status === 'RD' && Boolean(ticket.paidon));
+
+export const isPaidUnit = (flags: string | null | undefined): boolean => flags?.[PAID] === '1';
+
+/** The units of a paid ticket that came while another device took the money for the others. */
+export function lateUnits(ticket: Row | null, store: Store): readonly Row[] {
+    if (!ticket || !isSettled(ticket)) return [];
+    const units = store.find('TICKETPRODUCT', { ticket: ticket.objid, status: 'AC' });
+    const late = units.filter(({ flags }) => !isPaidUnit(flags as string | null));
+    return late.length < units.length ? late : [];
+}
+
 /**
- * The changed tickets whose price is not the sum of what is on them: two devices have added something, and neither had
- * heard of the other.
+ * The changed tickets that two devices have worked on, neither of which had heard of the other: the price is not the sum
+ * of what is on them, or something on them is not paid that should be.
  */
 export function mergedTickets(changed: readonly { table: TableName; objid: string }[], store: Store): string[] {
     const tickets = changed
         .filter(({ table }) => PARTS.has(table))
         .map(({ table, objid }) => store.ticketOf(table, objid));
-    return [...new Set(tickets)].filter(id => id !== null).filter(id => !isSummedUp(id, store));
+    return [...new Set(tickets)]
+        .filter(id => id !== null)
+        .filter(id => !isSummedUp(id, store) || lateUnits(store.get('TICKET', id), store).length);
 }
 
 function isSummedUp(id: string, store: Store): boolean {

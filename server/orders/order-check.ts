@@ -1,7 +1,9 @@
+import { Ticket } from '../../src/app/modules/model/ticket';
 import { TicketCommit } from '../../src/app/modules/model/ticket-commit';
 import type { Services } from '../answer';
-import { markChecked, markPriced } from '../store/guest-orders';
+import { markChecked, markPriced, markUnchecked } from '../store/guest-orders';
 import { signOrders } from './document-signing';
+import { lateUnits } from './merged-tickets';
 import { openTicket } from './stored-ticket';
 
 /**
@@ -26,14 +28,44 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
     for (const id of tickets) {
         try {
             const { ticket, data } = openTicket(services.store.get('TICKET', id)!, services);
+            const part = partOff(ticket, services);
             ticket.FieldChanged('price');
             ticket.Recalculate();
-            data.PushChange(ticket.Commit);
+            data.PushChange([...(part?.Commit ?? []), ...ticket.Commit]);
             await data.CommitChanges();
+            if (part) await recordParts([id, services.store.byUuid('TICKET', part._uuid)!.objid], services);
         } catch (error) {
             console.error(`[ORDERS] could not add up ticket ${id}`, error);
         }
     }
+}
+
+/**
+ * Nobody has paid for what came onto a ticket while another device took the money. It becomes an order of its own, so
+ * that the books hold what was taken, and the rest is still asked for.
+ */
+function partOff(ticket: Ticket, { store }: Services): Ticket | null {
+    const late = new Set(lateUnits(store.get('TICKET', ticket.objid), store).map(({ objid }) => objid));
+    if (!late.size) return null;
+    const { place, qrcode, session, taxrate, printed, data } = ticket;
+    const part = new Ticket(null, data);
+    part.status = 'AC';
+    Object.assign(part, { place, qrcode, session, taxrate, printed });
+    for (const item of ticket.products.filter(({ objid }) => late.has(objid!))) {
+        ticket.DelProduct(item);
+        item.ticket = part;
+        item.offer = null;
+        part.AddProduct(item);
+    }
+    part.isopen = true;
+    for (const each of [ticket, part]) each.DoUpdate();
+    return part;
+}
+
+/** The device that added the units has recorded them as a part of the paid ticket. */
+async function recordParts(tickets: readonly string[], services: Services): Promise<void> {
+    for (const id of tickets) markUnchecked(services.store, id);
+    for (const id of tickets) await check(id, false, services);
 }
 
 async function check(id: string, isFilled: boolean, services: Services): Promise<void> {

@@ -107,9 +107,9 @@ export class StoreSurroundings implements ModelSurroundings {
             const change = await record;
             if (change) records.push(change);
         }
-        // The units name the offers that they belong to.
-        const isOffer = ({ relation }: ChangeRecord) => relation.table === 'TICKETOFFER';
-        records.sort((one, other) => Number(isOffer(other)) - Number(isOffer(one)));
+        // The units name the offers that they belong to, and both their ticket.
+        const rank = ({ relation }: ChangeRecord) => ['TICKETOFFER', 'TICKET'].indexOf(relation.table);
+        records.sort((one, other) => rank(other) - rank(one));
         if (records.length) this._apply(records);
         return true;
     }

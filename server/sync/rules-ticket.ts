@@ -2,10 +2,11 @@ import type { InvoiceLetter } from '@wire/invoice-numbers';
 import { toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/local-time';
+import { isPaidUnit, isSettled } from '../orders/merged-tickets';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
 import { GUEST_SERIES } from '../store/numbers';
-import type { Row } from '../store/store';
+import type { Row, Store } from '../store/store';
 import { BadValue } from '../store/values';
 import { fromLocalTime, zoneOf } from '../zone';
 import type { Work } from './apply';
@@ -49,16 +50,23 @@ function keptPayment({ status, flags }: Fields, before: Row | null, { changed, e
 
 /** While a ticket is paid, so are its units, and one that is being paid stays ready, also for devices that have not heard. */
 export const lineRules: Rules = {
-    prepare(values, before, _change, { store }) {
+    prepare(given, before, _change, { store }) {
+        const values = before ? { ...given, ...keptTicket(given, before, store) } : given;
         const { flags } = values;
         const known = before?.flags as string | null | undefined;
         if (!flags || !known) return values;
-        const isPaid = known[PAID] === '1' && store.get('TICKET', before!.ticket as string)?.status === 'PD';
+        const isPaid = known[PAID] === '1' && isSettled(store.get('TICKET', before!.ticket as string));
         const isReady = known[READY] === '1' && known[PAID] !== '1' && flags[PAID] === '1';
         const kept = [...flags].map((flag, at) => ((at === PAID && isPaid) || (at === READY && isReady) ? '1' : flag));
         return { ...values, flags: kept.join('') };
     },
 };
+
+/** What was taken off a paid ticket, since nobody had paid for it, stays off when a device has not heard of that yet. */
+function keptTicket({ ticket, flags }: Fields, before: Row, store: Store): Fields {
+    const isMoved = ticket && ticket !== before.ticket && !isPaidUnit(flags) && isSettled(store.get('TICKET', ticket));
+    return isMoved ? { ticket: before.ticket as string } : {};
+}
 
 /** All guests of a venue share one series, so a number that another order may hold already is replaced. */
 function guestNumber(values: Fields, before: Row | null, place: string, { numbers }: Work): Fields {
