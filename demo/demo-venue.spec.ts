@@ -148,6 +148,11 @@ describe('the demo data', () => {
         expect(new Set(codes).size).toBe(codes.length);
     });
 
+    it('has only open orders while its first day has just begun', () => {
+        const { tables } = demoVenue({ days: 1, size: 40, now: Date.parse('2027-01-01T04:30:00Z') });
+        expect(new Set(tables.TICKET.map(({ status }) => status))).not.toContain('PD');
+    });
+
     it('makes the big venue of the measurements', () => {
         const { tables } = demoVenue(BIG_VENUE);
         const counts = countRows(tables);

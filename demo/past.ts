@@ -21,7 +21,35 @@ const WEEK = [7, 8, 9, 10, 14, 16, 12];
 
 const ALONE: Device = { session: 0, series: 'S00000000' };
 
-/** Invents the orders of the past days, as many as asked for, spread as a bar has them. */
+interface Hours {
+    readonly moment: Moment;
+    readonly since: number;
+    readonly until: number;
+    /** Its share of the orders. */
+    readonly weight: number;
+}
+
+/** The hours of business on these days, as far as they lie before `latest`. */
+function hoursBefore(latest: number, days: readonly number[]): Hours[] {
+    const hours = days.flatMap(day =>
+        DAY_PLAN.map(({ moment, from, until, share }) => {
+            const [since, end] = [from, until].map(hour => onDayOf(day, hour * HOUR));
+            const past = Math.min(end, latest);
+            return {
+                moment,
+                since,
+                until: past,
+                weight: (WEEK[localTime(day).weekday] * share * (past - since)) / (end - since),
+            };
+        }),
+    );
+    return hours.filter(({ since, until }) => since < until);
+}
+
+/**
+ * Invents the orders of the past days, as many as asked for, spread as a bar has them; none where these days have only
+ * just begun.
+ */
 export function pastOrders(
     rows: DemoRows,
     random: Random,
@@ -31,17 +59,14 @@ export function pastOrders(
     count: number,
     now: number,
 ): Plan[] {
-    const weight = (day: number): number => WEEK[localTime(day).weekday];
     // Today is not over yet: its evening has not happened.
-    const latest = now - LONGEST_STAY - HOUR;
-    const plans: Plan[] = [];
-    while (plans.length < count) {
-        const day = random.weighted(days, weight);
-        const { moment, from, until } = random.weighted(DAY_PLAN, ({ share }) => share);
-        const at = onDayOf(day, Math.round((from + random.next() * (until - from)) * HOUR));
-        if (at < latest) plans.push(pastOrder(rows, random, venue, orders, moment, at, now));
-    }
-    return plans;
+    const hours = hoursBefore(now - LONGEST_STAY - HOUR, days);
+    if (!hours.length) return [];
+    return Array.from({ length: count }, () => {
+        const { moment, since, until } = random.weighted(hours, ({ weight }) => weight);
+        const at = Math.floor(since + random.next() * (until - since));
+        return pastOrder(rows, random, venue, orders, moment, at, now);
+    });
 }
 
 function pastOrder(
