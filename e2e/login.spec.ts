@@ -176,3 +176,14 @@ it('takes the venue away from a waiter who was removed', async () => {
     await page.context().close();
     await inside.page.context().close();
 });
+
+it('leaves every button within reach while the notice about cookies stands', async () => {
+    const { page, login, chooser } = await entry();
+    // The notice spares browsers that say they are driven by a program.
+    await page.addInitScript(() => Object.defineProperty(navigator, 'webdriver', { value: false }));
+    await page.reload();
+    await page.getByRole('dialog', { name: 'Cookie Policy' }).waitFor();
+    await login.register('cookies@zentabo.example', 'a-good-password');
+    await chooser.shown();
+    await page.context().close();
+});

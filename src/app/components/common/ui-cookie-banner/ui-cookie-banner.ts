@@ -19,6 +19,9 @@ const ABOUT = {
 })
 export class UiCookieBanner extends languageSupport implements OnDestroy {
     private _shown = '';
+    private readonly _size = new ResizeObserver(([{ target }]) => {
+        document.documentElement.style.setProperty('--zb-cookie-notice', `${(target as HTMLElement).offsetHeight}px`);
+    });
 
     constructor() {
         super();
@@ -27,6 +30,7 @@ export class UiCookieBanner extends languageSupport implements OnDestroy {
     }
 
     ngOnDestroy(): void {
+        this._size.disconnect();
         reset();
     }
 
@@ -37,6 +41,7 @@ export class UiCookieBanner extends languageSupport implements OnDestroy {
         );
         if (!this._lang.strings.has('@cookie_message') || message === this._shown) return;
         this._shown = message;
+        this._size.disconnect();
         reset();
         const language = this._lang.GetLanguage() as keyof typeof ABOUT;
         const more = `<a href="${ABOUT[language]}" target="_blank" rel="noopener">${link}</a>`;
@@ -49,6 +54,7 @@ export class UiCookieBanner extends languageSupport implements OnDestroy {
         void run({
             cookie: { domain: AppConstants.domain },
             categories: { necessary: { enabled: true, readOnly: true } },
+            onModalReady: ({ modal }) => this._size.observe(modal),
             guiOptions: { consentModal: { layout: 'bar inline', position: 'bottom' } },
             language: {
                 default: language,

@@ -1,0 +1,6 @@
+/** Nothing is laid out in these tests, so nothing ever changes its size. */
+globalThis.ResizeObserver = class implements ResizeObserver {
+    observe(): void {}
+    unobserve(): void {}
+    disconnect(): void {}
+};
