@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { passwordCode } from './accounts/passwords';
 import { mailTo as mailOf } from './testing/mails';
-import { serve, type TestServer } from './testing/serve';
+import { PASSWORD, serve, type TestServer } from './testing/serve';
 import { follow, insert, openVenue, update } from './testing/venue';
 
 let server: TestServer;
@@ -94,4 +94,16 @@ it('stops who tries many passwords, and still lets others in', async () => {
     for (let count = 0; count < 20; count++) await device.login(username, `guess ${count}`);
     expect((await device.login(username, 'right')).errorcode).toBe(2);
     expect((await device.login('waiter@zentabo.example')).errorcode).toBe(0);
+});
+
+it('tells people apart who come through a web server in front of this one', async () => {
+    const username = 'waiter@zentabo.example';
+    const login = async (address: string, password: string) => {
+        const body = JSON.stringify({ username, password: passwordCode(password) });
+        const headers = { 'x-forwarded-for': address };
+        const answer = await fetch(`${server.url}zbo-server/login/login.php`, { method: 'POST', headers, body });
+        return ((await answer.json()) as { errorcode: number }).errorcode;
+    };
+    for (let count = 0; count < 20; count++) await login('203.0.113.1', `guess ${count}`);
+    expect([await login('203.0.113.1', PASSWORD), await login('203.0.113.2', PASSWORD)]).toEqual([2, 0]);
 });

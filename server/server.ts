@@ -66,7 +66,12 @@ export async function startServer(settings: Settings): Promise<Server> {
     sessions.onEnd(session => connections.close(session));
     await fillWithDemo(services);
 
-    const app = fastify({ bodyLimit: 32 * 1024 * 1024, forceCloseConnections: 'idle' });
+    const app = fastify({
+        bodyLimit: 32 * 1024 * 1024,
+        forceCloseConnections: 'idle',
+        // Behind a web server on this machine all would share one address, and be stopped for the guesses of one.
+        trustProxy: 'loopback',
+    });
     allowOrigins(app, site);
     serveRequests(app, services);
     if (settings.appDir) await serveApplication(app, settings.appDir);
