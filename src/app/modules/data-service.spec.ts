@@ -206,6 +206,16 @@ describe('a commit', () => {
         expect(await Promise.all([first, second])).toEqual([true, true]);
     });
 
+    it('is not undone by an older row that had come and not been applied yet', async () => {
+        const [beer] = (await enter()).products;
+        online = false;
+        void device.Run.sync.Pending.Concat([server.Put('PRODUCT', '5', { description: 'Cold' })]);
+        beer.name = 'Cerveza';
+        expect(await beer.DoCommit()).toBe(true);
+        await until(() => expect(device.Run.sync.Pending.Length).toBe(0));
+        expect([beer.name, beer.description]).toEqual(['Cerveza', 'Cold']);
+    });
+
     it('is shown again after a crash, with all that it hangs on', async () => {
         await enter();
         online = false;

@@ -313,6 +313,7 @@ export class syncService implements OnDestroy {
     async CommitChanges(changes: readonly ChangeRecord[], force = false): Promise<boolean> {
         console.log(`[COMMIT] commiting ${changes.length} entries (now = ${force})`);
         if (!changes.length) return true;
+        this.Pending.ApplyBefore(changes);
         const refusal = this.Changeset.Commit(changes);
         if (refusal) {
             const { missing, require, message } = refusal;

@@ -1,4 +1,4 @@
-import type { UpdateRow } from '@wire/records';
+import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { Observable, Subject } from 'rxjs';
 import type { ClientSession } from './client-session';
 import type { MainClock } from './main-clock';
@@ -134,6 +134,14 @@ export class UpdateQueue {
         while (this._pending.Length) this._applyNext();
     }
 
+    /** Applies at once what waits of the objects that are being committed: later it would undo their changes. */
+    ApplyBefore(changes: readonly ChangeRecord[]): void {
+        if (!this.Length) return;
+        const isOfThese = among(changes.map(({ entrynfo }) => entrynfo));
+        if (this._arrivals.some(({ rows }) => rows.some(isOfThese))) while (this._arrivals.length) this._takeIn();
+        for (const lanes of [this._urgent, this._pending]) lanes.Extract(isOfThese).forEach(row => this.Dequeue(row));
+    }
+
     /** All rows of a full load are here: the load ends when the queue runs empty, whatever the rows were. */
     LoadAnswered(): void {
         this._answered = true;
@@ -212,13 +220,7 @@ export class UpdateQueue {
     /** Rows of an object that still waits are applied once, as one row. */
     private _mergeQueued(updates: readonly UpdateRow[]): readonly UpdateRow[] {
         if (!this._pending.Length && !this._urgent.Length) return updates;
-        const arriving = new Map<string, Set<string>>();
-        for (const { table, objid } of updates) {
-            const ids = arriving.get(table);
-            if (ids) ids.add(objid);
-            else arriving.set(table, new Set([objid]));
-        }
-        const waits = (row: UpdateRow) => arriving.get(row.table)?.has(row.objid) ?? false;
+        const waits = among(updates);
         const queued = new Map<string, UpdateRow>();
         for (const row of [...this._pending.Extract(waits), ...this._urgent.Extract(waits)]) {
             const key = `${row.table}@${row.objid}`;
@@ -289,6 +291,21 @@ export class UpdateQueue {
         if (!this.Length) done.push(...this._idle.splice(0));
         for (const resolve of done) resolve();
     }
+}
+
+/** Tells whether a row is of one of the objects. */
+function among(objects: readonly ChangeRecord['entrynfo'][]): (row: UpdateRow) => boolean {
+    const known = new Map<string, Set<string>>();
+    for (const { table, objid, _uuid } of objects) {
+        let ids = known.get(table);
+        if (!ids) known.set(table, (ids = new Set()));
+        if (objid) ids.add(objid);
+        if (_uuid) ids.add(_uuid);
+    }
+    return ({ table, objid, _uuid }) => {
+        const ids = known.get(table);
+        return ids !== undefined && (ids.has(objid) || (!!_uuid && ids.has(_uuid)));
+    };
 }
 
 /**
