@@ -3,7 +3,7 @@ import SQLite from 'better-sqlite3';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { Raw, Refusal, type Answer, type Call, type Request, type Services } from './answer';
 import { packed } from './compression';
-import { readQuery } from './query';
+import { askingSession, readQuery } from './query';
 import { isStaff } from './rights/caller';
 
 /** Checks who asks, runs the handler, and brings what it returns or throws into the form that the applications read. */
@@ -32,15 +32,15 @@ export async function answer(
 }
 
 function callOf(request: FastifyRequest, services: Services): Call {
-    const query = readQuery(request.raw.url ?? '');
+    const url = request.raw.url ?? '';
     const raw = Buffer.isBuffer(request.body) ? request.body : Buffer.alloc(0);
     return {
         ...services,
-        query,
+        query: readQuery(url),
         raw,
         name: (request.params as { name?: string }).name ?? '',
         from: request.ip,
-        caller: services.sessions.identify(query.session),
+        caller: services.sessions.identify(askingSession(url)),
         json: () => readBody(raw),
     };
 }

@@ -4,16 +4,26 @@
  */
 export function readQuery(url: string): Partial<Record<string, string>> {
     const query: Partial<Record<string, string>> = Object.create(null);
-    const start = url.indexOf('?');
-    if (start < 0) return query;
-    for (const part of url.slice(start + 1).split('&')) {
-        const [name, ...value] = part.split('=');
-        if (!name) continue;
-        const text = unescapeOnce(value.join('='));
-        if (text === 'null') delete query[unescapeOnce(name)];
-        else query[unescapeOnce(name)] = text;
+    for (const [name, text] of parameters(url)) {
+        if (text === 'null') delete query[name];
+        else query[name] = text;
     }
     return query;
+}
+
+/** Applications name their session first: what somebody typed into a later value cannot make them somebody else. */
+export function askingSession(url: string): string | undefined {
+    return parameters(url).find(([name]) => name === 'session')?.[1];
+}
+
+function parameters(url: string): [name: string, text: string][] {
+    const start = url.indexOf('?');
+    if (start < 0) return [];
+    const parts = url.slice(start + 1).split('&');
+    return parts.flatMap(part => {
+        const [name, ...value] = part.split('=');
+        return name ? [[unescapeOnce(name), unescapeOnce(value.join('='))]] : [];
+    });
 }
 
 function unescapeOnce(text: string): string {

@@ -61,6 +61,19 @@ it.each([
     expect(Object.entries(readQuery(url))).toEqual(Object.entries(expected));
 });
 
+it('takes the first session that an address names for the one that asks', async () => {
+    const { owner } = await openVenue(server);
+    const ask = async (query: string) =>
+        (await fetch(`${server.url}zbo-server/model/conn/create.php?${query}`)).json() as Promise<{
+            errorcode: number;
+        }>;
+    const known = `session=${owner.device.session}`;
+    expect([await ask(`${known}&session=x`), await ask(`session=x&${known}`)]).toMatchObject([
+        { errorcode: 0 },
+        { errorcode: 2 },
+    ]);
+});
+
 it('takes JSON under any content type and within a JSON text', async () => {
     const { owner, place } = await openVenue(server);
     const changes = JSON.stringify([insert('PRODUCT', { place, name: 'Agua' })]);
