@@ -213,6 +213,26 @@ describe('the rows of a venue', () => {
         expect(query.get('timestamp')).not.toBe('0');
     });
 
+    it('are the newest also when the venue is entered again while they arrive', async () => {
+        await start();
+        await ready();
+        await until(() => expect([...device.disk.values.keys()].join()).toContain('ddbb_place_1'));
+        device.Crash();
+        server.Put('PLACE', '1', { name: 'Café' });
+        await start('s1', '7', null);
+        let again: Promise<void> | undefined;
+        server.answers.set(SYNC, ({ query }) => {
+            if (again) throw new TypeError('no answer');
+            if (query.get('place')) again = sync.SetPlace(place);
+            return undefined;
+        });
+        await sync.SetPlace(place);
+        await until(() => expect(again).toBeDefined());
+        await again;
+        await ready();
+        expect(model.Get('PLACE', '1')?.fields).toMatchObject({ name: 'Café' });
+    });
+
     it('are asked for as a whole once a new venue has got its id', async () => {
         const venue = { objid: null as string | null, objref: 'new', user: null };
         await start('s1', '7', venue as typeof place);

@@ -35,6 +35,7 @@ const SPARE_ROWS = 5000;
  */
 export class RowCache {
     private _stored: Manifest | null = null;
+    private _isOpen = false;
     /** A save may only continue what this run has read, or begin anew after a load that found nothing. */
     private _saves: 'refused' | 'begin' | 'continue' = 'refused';
     private _owner: string | null = null;
@@ -45,8 +46,9 @@ export class RowCache {
         private readonly _dropDeleted: boolean,
     ) {}
 
+    /** Takes no more rows until the next load. Those that are being written still count. */
     Close(): void {
-        this._saves = 'refused';
+        this._isOpen = false;
     }
 
     /** The rows, unless they are somebody else's or `usable` refuses their time. */
@@ -59,6 +61,7 @@ export class RowCache {
             const fits = Array.isArray(stored?.pieces) && stored.owner === owner && usable(stored.timestamp);
             const rows = fits ? await this._read(stored.pieces) : null;
             this._saves = rows ? 'continue' : 'begin';
+            this._isOpen = true;
             if (!rows || !stored) return null;
             const updates = await rows.List(new TimeSlice());
             this._stored = { ...stored, merged: updates.length };
@@ -68,7 +71,7 @@ export class RowCache {
 
     /** Resolves once the rows are copied and may change again; the writing goes on. */
     async Save(owner: string | null, rows: readonly CachedRow[], timestamp: string): Promise<void> {
-        if (this._saves === 'refused' || owner !== this._owner) {
+        if (!this._isOpen || owner !== this._owner) {
             console.warn(`[STORAGE] '${this.key}' was not loaded; its rows are not saved`);
             return;
         }
@@ -84,12 +87,17 @@ export class RowCache {
     Clear(): Promise<void> {
         this.Close();
         return this._values.Lock.Hold(this.key, async () => {
-            this.Close();
+            this._refuse();
             this._stored = null;
             const names = await this._pieceKeys();
             await this._values.Remove([this.key, ...names]);
             if ((await this._values.Read([this.key]))[0]) await this._values.Write(this.key, [[this.key, 'null']]);
         });
+    }
+
+    private _refuse(): void {
+        this.Close();
+        this._saves = 'refused';
     }
 
     private async _append(texts: readonly PieceText[], timestamp: string): Promise<void> {
@@ -100,7 +108,7 @@ export class RowCache {
         const saved = await this._replace(before?.pieces ?? [], texts, timestamp, before?.merged ?? rows);
         if (!saved) {
             // What is stored stays whole; going on would leave a gap in it.
-            this.Close();
+            this._refuse();
             return;
         }
         this._saves = 'continue';
@@ -137,7 +145,7 @@ export class RowCache {
         const from = all ? 0 : pieces.findLastIndex(piece => piece.rows >= PIECE_ROWS / 2) + 1;
         if (!all && pieces.length - from < SMALL_PIECES) return;
         const rows = await this._read(pieces.slice(from));
-        if (!rows) return this.Close();
+        if (!rows) return this._refuse();
         const list = await rows.List(new TimeSlice());
         const texts = await cut(from === 0 ? list : [...rows.Deleted, ...list]);
         await this._replace(pieces.slice(0, from), texts, timestamp, from === 0 ? list.length : merged);

@@ -56,6 +56,8 @@ export class RefreshLoop {
     private _selection = 0;
     private readonly _paused = new Subject<void>();
     private _purges = 0;
+    /** The rows of the last answer have been handed to the store. */
+    private _handed: Promise<void> = Promise.resolve();
     private _reference = 0;
     private _serverreference: number | null = null;
     private _failures = 0;
@@ -299,7 +301,7 @@ export class RefreshLoop {
             // takes in the rows that a waiting change holds back: that may be answered when something else is followed.
             const purges = this._purges;
             const save = () => (purges === this._purges ? target.Save(Store, updates, timestamp) : undefined);
-            if (isCached) void Pending.WhenIdle().then(save);
+            if (isCached) this._handed = Pending.WhenIdle().then(() => void save());
             this._timestamp = isCached ? timestamp : 0;
             Pending.LoadAnswered();
         }
@@ -324,6 +326,8 @@ export class RefreshLoop {
         const { Pending, Store } = this._sync;
         this._armReplay();
         const selection = this._selection;
+        // Whoever enters a venue twice would see it as it was before the first time.
+        await this._handed;
         const cache = await target.Load(Store);
         if (!cache || selection !== this._selection || this._target !== target) return;
         const { updates, timestamp } = cache;
