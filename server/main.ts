@@ -1,7 +1,12 @@
 import { startServer } from './server';
 import { settingsFrom } from './settings';
 
-const server = await startServer(settingsFrom(process.env));
+const settings = settingsFrom(process.env);
+const server = await startServer(settings).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EADDRINUSE') throw error;
+    console.error(`Another program uses port ${settings.port}. Set PORT to a free one, such as PORT=8090.`);
+    process.exit(1);
+});
 console.log(`Zentabo is open at ${server.url}`);
 
 for (const signal of ['SIGTERM', 'SIGINT'] as const) {

@@ -25,12 +25,9 @@ function run(script) {
     });
 }
 
-/** The runner's own closing line, such as "Tests  1 failed | 12 passed | 2 skipped (15)". */
-function countsOf(output) {
-    const line = [...output.matchAll(/^\s*Tests\s+(.+)\(\d+\)\s*$/gm)].at(-1)?.[1];
-    if (!line) return null;
-    const count = word => Number(line.match(new RegExp(`(\\d+) ${word}`))?.[1] ?? 0);
-    return { passed: count('passed'), failed: count('failed'), skipped: count('skipped') };
+/** What a runner says at its end, such as "Tests  1 failed | 12 passed (13)", as it says it. */
+function closingLines(output) {
+    return [...output.matchAll(/^ *(Test Files|Tests) .+\(\d+\)$/gm)].slice(-2).map(([line]) => line);
 }
 
 const asked = process.argv.slice(2);
@@ -40,11 +37,8 @@ for (const [name, script] of Object.entries(STEPS)) {
     if (asked.length && !asked.includes(name)) continue;
     const { passed, output } = await run(script);
     if (!passed) failures.push(name);
-    const counts = countsOf(output);
-    if (counts) {
-        const skipped = counts.skipped ? `, ${counts.skipped} skipped` : '';
-        closing.push(`${name}: ${counts.passed} passed, ${counts.failed} failed${skipped}`);
-    }
+    const lines = closingLines(output);
+    if (lines.length) closing.push(`${name}:`, ...lines);
 }
 
 console.log(failures.length ? `\nThese steps failed: ${failures.join(', ')}` : '\nEverything passed');
