@@ -85,11 +85,15 @@ it.each(['the money', 'the unit'])(
     async late => {
         const [ticket, same] = await order(0, 1);
         const { price } = ticket;
+        ticket.status = 'RD';
+        await ticket.DoCommit();
+        await agree(ticket, { status: 'RD' });
         other.network.Cut();
         const [paid, open] = late === 'the money' ? [same, ticket] : [ticket, same];
         paid.payment = 'PAYCASH';
         const unit = open.ToCart(priced(one)[2], []);
         waiter.add(open, unit);
+        open.status = 'AC';
         void same.DoCommit();
         await ticket.DoCommit();
         other.network.Mend();

@@ -41,10 +41,11 @@ function keptPayer({ paidby, status, payment }: Fields, before: Row | null): Fie
     return before?.paidby && !paidby && !cleared ? { paidby: before.paidby as string } : {};
 }
 
-/** Whoever says that an order is ready may not have heard yet that it was paid. */
+/** Whoever says that an order is ready, or sends more of it, may not have heard yet that it was paid. */
 function keptPayment({ status, flags }: Fields, before: Row | null, { changed, entry }: Change): Fields {
-    if (before?.status !== 'PD' || status !== 'RD' || !changed || changed.includes('payment') || entry.payment)
-        return {};
+    if (before?.status !== 'PD' || !changed || entry.payment) return {};
+    const isOpened = changed.includes('payment') || changed.includes('paidon');
+    if (isOpened || (status !== 'RD' && status !== 'AC')) return {};
     return { status: 'PD', flags: flags && `${flags.slice(0, 3)}01` };
 }
 
