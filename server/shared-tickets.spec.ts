@@ -111,6 +111,29 @@ it.each(['the money', 'the unit'])(
     },
 );
 
+it.each([
+    ['takes off', 'the money', 1],
+    ['takes off', 'the news', 1],
+    ['cancels', 'the money', 2],
+    ['cancels', 'the news', 2],
+])(
+    'what one device %s while another takes the money is to be given back, also when %s is late',
+    async (how, late, lost) => {
+        const [ticket, same] = await order(0, 1);
+        const { price } = ticket;
+        other.network.Cut();
+        const [paid, open] = late === 'the money' ? [same, ticket] : [ticket, same];
+        paid.payment = 'PAYCASH';
+        if (how === 'cancels') waiter.reject(open);
+        else waiter.takeBack(open, open.products[0]);
+        void same.DoCommit();
+        await ticket.DoCommit();
+        other.network.Mend();
+        const owed = lost === 2 ? price! : priced(one)[0].price!;
+        await agree(ticket, { IsPaid: true, IsValid: true, payment: 'PAYCASH', price, ToRefund: owed.toFixed(2) });
+    },
+);
+
 it('an account is settled with the tickets that the server kept, and the till closes with the right sums', async () => {
     const account = Object.assign(new PayAccount(null, one.data), { name: 'Peña', isbusiness: false, status: 'AC' });
     account.place = one.place;

@@ -1,9 +1,11 @@
+import { withFlag } from '../../src/app/modules/model/flag-string';
 import { Ticket } from '../../src/app/modules/model/ticket';
 import { TicketCommit } from '../../src/app/modules/model/ticket-commit';
+import { TICKET_EVENTS } from '../../src/app/modules/model/ticket-product';
 import type { Services } from '../answer';
 import { markChecked, markPriced, markUnchecked } from '../store/guest-orders';
 import { signOrders } from './document-signing';
-import { lateUnits } from './merged-tickets';
+import { lateUnits, lostUnits } from './merged-tickets';
 import { openTicket } from './stored-ticket';
 
 /**
@@ -27,13 +29,15 @@ export async function checkOrders(
 export async function addUp(tickets: readonly string[], services: Services): Promise<void> {
     for (const id of tickets) {
         try {
+            const isOwing = oweLost(id, services);
             const { ticket, data } = openTicket(services.store.get('TICKET', id)!, services);
             const part = partOff(ticket, services);
             ticket.FieldChanged('price');
-            ticket.Recalculate();
+            ticket.DoUpdate();
             data.PushChange([...(part?.Commit ?? []), ...ticket.Commit]);
             await data.CommitChanges();
-            if (part) await recordParts([id, services.store.byUuid('TICKET', part._uuid)!.objid], services);
+            const other = part && services.store.byUuid('TICKET', part._uuid);
+            if (isOwing || other) await record(other ? [id, other.objid] : [id], services);
         } catch (error) {
             console.error(`[ORDERS] could not add up ticket ${id}`, error);
         }
@@ -58,12 +62,29 @@ function partOff(ticket: Ticket, { store }: Services): Ticket | null {
         part.AddProduct(item);
     }
     part.isopen = true;
-    for (const each of [ticket, part]) each.DoUpdate();
+    part.DoUpdate();
     return part;
 }
 
-/** The device that added the units has recorded them as a part of the paid ticket. */
-async function recordParts(tickets: readonly string[], services: Services): Promise<void> {
+/** What was taken off a ticket, or cancelled with it, while another device took the money for it is to be given back. */
+function oweLost(id: string, { store }: Services): boolean {
+    const ticket = store.get('TICKET', id);
+    const lost = lostUnits(ticket, store);
+    if (!lost.length) return false;
+    store.write(() => {
+        for (const { objid, flags } of lost) {
+            const [returned, deleted] = [TICKET_EVENTS.indexOf('UN'), TICKET_EVENTS.indexOf('DE')];
+            const marked = withFlag(flags as string, TICKET_EVENTS.length, returned, true);
+            const values = { status: 'UN', flags: withFlag(marked, TICKET_EVENTS.length, deleted, false) };
+            store.update('TICKETPRODUCT', objid, values);
+        }
+        if (ticket!.status === 'DE') store.update('TICKET', id, { status: 'CC' });
+    });
+    return true;
+}
+
+/** The device that did not know of the payment has recorded another ticket than the one that was paid. */
+async function record(tickets: readonly string[], services: Services): Promise<void> {
     for (const id of tickets) markUnchecked(services.store, id);
     for (const id of tickets) await check(id, false, services);
 }
