@@ -7,7 +7,7 @@ it('cuts the paper to what stands on it, with its margins', () => {
     expect(pixelsToMillimetres(0)).toBe(15);
     expect(pixelsToMillimetres(96)).toBeCloseTo(40.4, 10);
     const page = pageText('7', 'x', { margins: PAPER });
-    expect(cutToLength(page, PAPER, 40.4)).toContain('size: 58mm 48mm portrait;');
+    expect(cutToLength(page, PAPER, 40.4)).toContain('size: 58mm 48mm portrait;\nsize: 58mm 48mm;');
 });
 
 it('gives a page without a width no paper size, and a printer without settings no type', () => {

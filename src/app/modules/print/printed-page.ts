@@ -66,7 +66,9 @@ export function pageText(title: string, body: string, look: PageLook): string {
 /** The page with its paper cut to the length of what stands on it. */
 export function cutToLength(html: string, { width, top, bottom }: PageMargins, height: number): string {
     const length = Math.ceil(height + top + bottom);
-    return html.replace(`size: ${width}mm 210mm portrait;`, `size: ${width}mm ${length}mm portrait;`);
+    const size = `size: ${width}mm ${length}mm`;
+    // Browsers take no orientation beside two lengths: without the second rule a receipt would be a whole sheet long.
+    return html.replace(`size: ${width}mm 210mm portrait;`, `${size} portrait;\n${size};`);
 }
 
 export function pixelsToMillimetres(pixels: number): number {
