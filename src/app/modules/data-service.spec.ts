@@ -307,6 +307,13 @@ describe('numbers', () => {
         expect([query.get('place'), query.get('invoice'), query.get('serial')]).toEqual(['1', '0', data.serial]);
     });
 
+    it('do not keep the venue waiting on a network that hangs', async () => {
+        server.answers.set('device/getticket.php', () => new Promise(() => undefined));
+        const begin = performance.now();
+        await enter();
+        expect(performance.now() - begin).toBeLessThan(3_000);
+    });
+
     it('that the server could not tell when the venue was chosen are asked for again', async () => {
         const last = { created: '01-01-2027', series: 'S1', invoice: 'T00000041', tbai: 'abc' };
         server.answers.set('device/getticket.php', () => {

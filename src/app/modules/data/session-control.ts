@@ -110,9 +110,8 @@ export class SessionControl {
         await this._sync.ResetStage();
         this._place = place;
         this._catalog = null;
-        void this._sync.SetPlace(place).then(() => {
-            if (place && place === this._place) this._view.View = 'PLACE';
-        });
+        void this._sync.SetPlace(place);
+        if (place) this._view.View = 'PLACE';
     }
 
     async SetTable(qrcode: QrCode | null): Promise<void> {

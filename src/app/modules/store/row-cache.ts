@@ -56,10 +56,9 @@ export class RowCache {
         return this._values.Lock.Hold(this.key, async () => {
             this._owner = owner;
             this._stored = parse<Manifest>((await this._values.Read([this.key]))[0]);
-            await this._sweep();
             const stored = this._stored;
             const fits = Array.isArray(stored?.pieces) && stored.owner === owner && usable(stored.timestamp);
-            const rows = fits ? await this._read(stored.pieces) : null;
+            const [rows] = await Promise.all([fits ? this._read(stored.pieces) : null, this._sweep()]);
             this._saves = rows ? 'continue' : 'begin';
             this._isOpen = true;
             if (!rows || !stored) return null;

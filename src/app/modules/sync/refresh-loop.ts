@@ -47,6 +47,8 @@ export class RefreshLoop {
     private _refresh_timeout: ReturnType<typeof setTimeout> | null = null;
     /** The refresh under way. Whoever needs its end waits for this promise, never for an event. */
     private _onrefresh: Promise<boolean> | null = null;
+    /** The refresh under way has sent its request. */
+    private _asking = false;
     private _forced: Promise<boolean> | null = null;
     private _toreset = false;
     private _timestamp: string | 0 = 0;
@@ -133,7 +135,7 @@ export class RefreshLoop {
 
     /** Asks the server to answer the request under way now, and waits for its end. */
     async _CancelOngoing(): Promise<void> {
-        void this._sync.Connected.CancelRefresh();
+        if (this._asking) void this._sync.Connected.CancelRefresh();
         await this._onrefresh;
     }
 
@@ -249,6 +251,7 @@ export class RefreshLoop {
             ...(Session.qrcode?.objid && { table: Session.qrcode.objid }),
         };
         const body = Changeset._resolve_syncchanges(this.Reference);
+        this._asking = true;
         try {
             const sent = this._sync.Synchronize(SYNCHRONIZE, params, body);
             // Changes go out again only when their request has ended: the server might take the older one last.
@@ -270,6 +273,7 @@ export class RefreshLoop {
             }
             return false;
         } finally {
+            this._asking = false;
             this.OnRefreshCompleted.next();
         }
     }

@@ -17,6 +17,7 @@ import { PanelRequest, viewService } from '../../../modules/view-service';
 import { UiImage } from '../../common/ui-image/ui-image';
 import { UiUserEdit } from '../../model/ui-user-edit/ui-user-edit';
 import { UserMenu } from '../user-menu/user-menu';
+import { UserPanel } from '../user-panel';
 import { LoadingGate } from './loading-gate';
 import { PanelState } from './panel-state';
 import type { PanelName } from './panels';
@@ -33,7 +34,7 @@ const LAST_STAGE = 7;
 /** The venue: it holds every panel, and shows those that the panels ask for. */
 @Component({
     selector: 'ui-place',
-    imports: [IonIcon, IonMenu, IonMenuButton, NgTemplateOutlet, UiImage, UiPanel, UiUserEdit, UserMenu],
+    imports: [IonIcon, IonMenu, IonMenuButton, NgTemplateOutlet, UiImage, UiPanel, UiUserEdit, UserPanel, UserMenu],
     templateUrl: './place-screen.html',
     styleUrls: ['../user-panel.css', './place-screen.css'],
     host: { '[class.mobile]': 'view.Mobile' },

@@ -11,11 +11,12 @@ import { viewService } from '../../../modules/view-service';
 import { UiImage } from '../../common/ui-image/ui-image';
 import { UiUserEdit } from '../../model/ui-user-edit/ui-user-edit';
 import { confirmedLogout } from '../confirmed-logout';
+import { UserPanel } from '../user-panel';
 
 /** The venues in which the user works, and the way to a new one. */
 @Component({
     selector: 'ui-user',
-    imports: [IonIcon, UiImage, UiUserEdit],
+    imports: [IonIcon, UiImage, UiUserEdit, UserPanel],
     templateUrl: './user-screen.html',
     styleUrls: ['../user-panel.css', './user-screen.css'],
     host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },

@@ -1,0 +1,33 @@
+import { Directive, ElementRef, afterRenderEffect, inject, input, output } from '@angular/core';
+
+/** A panel over the screen: the keyboard works in it while it is open, and afterwards where it was before. */
+@Directive({
+    selector: '[userPanel]',
+    exportAs: 'userPanel',
+    host: { tabindex: '-1', '[class.open]': 'userPanel()', '(keydown.escape)': 'onEscape.emit()' },
+})
+export class UserPanel {
+    /** Whether the panel is open. */
+    readonly userPanel = input.required<boolean>();
+    readonly onEscape = output<void>();
+
+    private readonly _panel = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private _before: Element | null = null;
+
+    constructor() {
+        afterRenderEffect(() => {
+            if (this.userPanel()) {
+                this._before = document.activeElement;
+                this.TakeFocus();
+            } else {
+                if (this._before instanceof HTMLElement) this._before.focus();
+                this._before = null;
+            }
+        });
+    }
+
+    /** A menu that opened the panel holds the focus until it has closed. */
+    TakeFocus(): void {
+        if (this.userPanel()) this._panel.focus({ preventScroll: true });
+    }
+}
