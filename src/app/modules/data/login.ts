@@ -22,6 +22,8 @@ const ACCESS = 'guest/access.php';
 const LOGOUT = 'login/logout.php';
 const AVAILABLE = 'login/available.php';
 
+/** Somebody looks at the form meanwhile. */
+const LOGIN_LIMIT_MS = 15_000;
 const LOGOUT_LIMIT_MS = 5_000;
 const NO_ANSWER: HttpFailure = { status: 0 };
 
@@ -51,7 +53,8 @@ export class Login {
     async DoLogin(username: string, password: string, remember = false, singlecrc = false): Promise<boolean> {
         await this._sync.GetDeviceId();
         const body = { username, password: _passwordEncode(password, singlecrc) };
-        const answer = await this._sync.DoRequest(LOGIN, null, body).catch(error => {
+        const limited = [true, null, null, null, LOGIN_LIMIT_MS] as const;
+        const answer = await this._sync.DoRequest(LOGIN, null, body, ...limited).catch(error => {
             this._requests.LogFailure(LOGIN, error);
             throw error;
         });

@@ -10,6 +10,8 @@ const DELETE = 'model/conn/delete.php';
 const CANCEL = 'model/conn/cancel.php';
 
 const LIMIT_MS = 10_000;
+/** A connection that stays behind ends by itself. */
+const DELETE_LIMIT_MS = 2_000;
 
 /** From a table's name to the id of the row that this client follows. */
 export type Triggers = Record<string, string>;
@@ -86,7 +88,7 @@ export class ConnectedServer {
     async DeleteConnection(): Promise<boolean> {
         if (!this._connected) return false;
         this._connected = false;
-        const answer = await this._send(DELETE);
+        const answer = await this._send(DELETE, undefined, undefined, DELETE_LIMIT_MS);
         if (!answer) return false;
         if (answer.errorcode === ErrorCode.Success) console.log('[CONNECTED] Disconnected from service');
         else console.error(`[CONNECTED] Error [${answer.errorcode}] deleting connection`);
@@ -120,9 +122,10 @@ export class ConnectedServer {
         path: string,
         params?: Record<string, string | number>,
         body?: Triggers,
+        limit = LIMIT_MS,
     ): Promise<Answer | null> {
         try {
-            return await this._request<Answer>(path, params, body, false, LIMIT_MS);
+            return await this._request<Answer>(path, params, body, false, limit);
         } catch (error) {
             const status = httpStatus(error);
             if (status !== 0) console.error(`[REQUEST] Error [${status}] in http request '${path}'`);
