@@ -96,7 +96,12 @@ export class Login {
         const token = this._data._Token(session, deviceid);
         // Without a network each try takes its time, and the address may have named the same session.
         if (token !== this._failed && (await this.DoToken(token))) return true;
-        const answer = await this._requests.AskOrTell(STORED, { device: deviceid, session, username });
+        const answer = await this._requests.AskOrTell(
+            STORED,
+            { device: deviceid, session, username },
+            null,
+            LOGIN_LIMIT_MS,
+        );
         if (!answer) return false;
         const renewed = String(answer['session']);
         this._remember(renewed, username);
@@ -104,14 +109,16 @@ export class Login {
     }
 
     async DoRecover(username: string): Promise<boolean> {
-        return this._isDone(await this._requests.Ask(RECOVER, { username }));
+        return this._isDone(await this._requests.Ask(RECOVER, { username }, null, LOGIN_LIMIT_MS));
     }
 
     async DoRegister(username: string, password: string): Promise<boolean> {
         await this._sync.GetDeviceId();
         const body = { username, password: _passwordEncode(password) };
-        const answer = await this._requests.AskOrTell(REGISTER, null, body);
-        return answer !== null && this._data.Start(String(answer['session']), this._access);
+        const answer = await this._requests.Ask(REGISTER, null, body, LOGIN_LIMIT_MS);
+        if (!answer) this._requests.Warn('@login_connection_error');
+        if (!answer || !this._requests.Accepted(REGISTER, answer)) return false;
+        return this._data.Start(String(answer['session']), this._access);
     }
 
     /** Ends the session and starts the application afresh, with or without a network. */
@@ -147,7 +154,7 @@ export class Login {
             const record = await this._store.RecoverToken();
             if (record?.session && (await this._data.Start(record.session, 'GUEST'))) return true;
         }
-        const answer = await this._requests.Ask(ACCESS, null, { auth, table });
+        const answer = await this._requests.Ask(ACCESS, null, { auth, table }, LOGIN_LIMIT_MS);
         return this._isDone(answer) && this._data.Start(String(answer!['session']), 'GUEST');
     }
 

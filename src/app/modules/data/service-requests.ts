@@ -24,7 +24,7 @@ export class ServiceRequests {
         }
     }
 
-    /** The answer of a success. A refusal is shown. */
+    /** As `Ask`, and then as `Accepted`. */
     async AskOrTell(
         path: string,
         params?: RequestParams | null,
@@ -32,7 +32,12 @@ export class ServiceRequests {
         timeout?: number,
     ): Promise<Answer | null> {
         const answer = await this.Ask(path, params, post, timeout);
-        if (!answer || answer.errorcode === ErrorCode.Success) return answer;
+        return answer && this.Accepted(path, answer);
+    }
+
+    /** The answer of a success. A refusal is shown. */
+    Accepted(path: string, answer: Answer): Answer | null {
+        if (answer.errorcode === ErrorCode.Success) return answer;
         console.error(`[SERVICE] Error [${answer.errorcode}] in '${path}'`);
         this.Warn(`@service_request_error_${answer.errorcode}`);
         return null;

@@ -14,7 +14,6 @@ import { merge } from 'rxjs';
 import { AppConstants } from '../../../app-constants';
 import { alertService } from '../../../modules/common/alert-service';
 import { languageSupport } from '../../../modules/common/language-support';
-import { toastService } from '../../../modules/common/toast-service';
 import { dataService } from '../../../modules/data-service';
 import { viewService } from '../../../modules/view-service';
 import { PASSWORD_LENGTH, checkAvailable, checkConfirmation } from '../../common/account-checks';
@@ -43,7 +42,6 @@ const text = (...checks: ((control: AbstractControl) => ValidationErrors | null)
 export class LoginScreen extends languageSupport {
     private readonly _data = inject(dataService);
     private readonly _alert = inject(alertService);
-    private readonly _toast = inject(toastService);
     private readonly _injector = inject(Injector);
     protected readonly view = inject(viewService);
 
@@ -221,7 +219,6 @@ export class LoginScreen extends languageSupport {
         await this._once(async () => {
             const { username, password } = this.RegisterForm.value;
             if (await this._data.DoRegister(username ?? '', password ?? '')) this.OnLogin(this.RegisterForm);
-            else if (!this.view.IsOnline) this._toast.ShowAlert('danger', this.tr('@login_connection_error'));
         });
     }
 
