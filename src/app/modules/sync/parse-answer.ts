@@ -1,7 +1,7 @@
 import { TimeSlice } from '../store/time-slice';
 
-/** Bytes that are parsed at one go, in a few milliseconds, or some twenty on a slow phone. */
-const PIECE = 400_000;
+/** Bytes that are parsed at one go. Larger texts take longer to get their memory than to be parsed. */
+const PIECE = 100_000;
 const UPDATES = '"updates":[';
 /** Between two rows. Within a value the quotes would be escaped, so this never stands there. */
 const NEXT_ROW = new TextEncoder().encode('},{"table":"');
