@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import type { UpdateRow } from '@wire/records';
 import { serve, type TestServer } from './testing/serve';
 import { follow, insert, openVenue, update, type Follower } from './testing/venue';
 
@@ -28,6 +29,17 @@ describe('an upload', () => {
             ...{ name: 'Rioja tinto', price: '3.00', parent: owner.idOf(group), isgroup: '0' },
         });
         expect(later.all('PRODUCT').filter(({ name }) => name === 'Rioja tinto')).toHaveLength(1);
+    });
+
+    it('of the own record as a member of staff shows the others that somebody is there', async () => {
+        await owner.catchUp();
+        const { updates } = await waiter.device.ask('model/synchronize.php', { timestamp: 0 }, []);
+        const session = (updates as UpdateRow[]).find(({ id }) => id === waiter.device.session)!;
+        await waiter.sync();
+        const member = waiter.all('STAFF').find(({ user }) => user === session.user)!;
+        await waiter.sync(update('STAFF', member.objid, { status: 'AC' }));
+        const news = await owner.catchUp();
+        expect(news.map(({ table, objid }) => table + objid)).toEqual([`SESSION${session.objid}`]);
     });
 
     it('finds an object of an earlier request by the identifier of its device', async () => {

@@ -57,6 +57,10 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
             if (echo.objid) applied.echoes.push({ change, objid: echo.objid, inserted: echo.inserted });
         }
         const changed = applied.echoes.map(({ change, objid }) => ({ table: change.table, objid }));
+        // Devices send these to say that somebody is there, which the others read from the session.
+        if (changed.some(({ table }) => table === 'STAFF' || table === 'QRCODE')) {
+            services.store.touch('SESSION', caller.session);
+        }
         applied.orders = takeGuestOrders(changed, caller, services.store);
         applied.merged = mergedTickets(changed, services.store).filter(id => !applied.orders.has(id));
         // What guests owe is entered once it has been worked out.
