@@ -104,9 +104,11 @@ export class TicketCommit {
         if (ticket.invceno && (reason === 'F' || reason === 'C')) return true;
         const first = ticket.IsInvoice ? 'F' : 'T';
         const letter = reason === 'I' ? 'F' : reason === 'F' || reason === 'C' ? first : 'R';
+        // Read in the same step as the number is drawn: the venue may be left before it is there.
+        const series = `S${ticket.data.serial}`;
         const invceno = await ticket.data.NextInvoice(letter);
         if (!invceno) return false;
-        ticket.series = `S${ticket.data.serial}`;
+        ticket.series = series;
         ticket.invceno = invceno;
         ticket.DoRefresh(ticket.table, true);
         return true;
