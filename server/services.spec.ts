@@ -1,4 +1,5 @@
 import type { ChangeRecord } from '@wire/records';
+import { toServerTime } from '@wire/time';
 import { strToU8, zipSync } from 'fflate';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -170,6 +171,24 @@ describe('the tax services', () => {
         const later = await waiter.device.ask('taxes/audit-sii.php', { audit: next.objid });
         expect(later.ticketsko).toEqual([]);
         expect((await guest.device.ask('taxes/audit-sii.php', { audit: next.objid })).errorcode).toBe(2);
+    });
+
+    it('leave a cancelled order in the period in which it was cancelled', async () => {
+        const { waiter, place } = bar;
+        const ticket = insert('TICKET', { place, status: 'CC', price: '0.00' });
+        const invoice = { reason: 'F', series: 'S1', invoice: 'T7', total: '0.00' };
+        await waiter.sync(ticket, insert('TICKETCHANGE', invoice, { ticket: ticket.relation }));
+        const audit = insert('AUDIT', { place, cash: 0, created: toServerTime(Date.now() + 3000) });
+        const info = insert('AUDITINFO', {}, { audit: audit.relation });
+        await waiter.sync(audit, info);
+        const closing = waiter.idOf(audit);
+        for (const _time of ['first', 'again']) {
+            const { ticketsok } = await waiter.device.ask('taxes/audit-sii.php', { audit: closing });
+            expect(ticketsok).toContainEqual([waiter.idOf(ticket)]);
+            await waiter.catchUp();
+            const { ticketsii_ok } = waiter.rows.get(`AUDITINFO${waiter.idOf(info)}`)!;
+            expect(Number(ticketsii_ok)).toBe(ticketsok.length);
+        }
     });
 
     it('hear of the latest state of a ticket that two devices have changed at once', async () => {

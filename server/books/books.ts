@@ -86,7 +86,7 @@ export class Books {
         const before = this.activity.last(ticket.place as string, stateOf(ticket));
         this.log(ticket, session);
         this._mark(ticket);
-        const times = [before?.paidon, ticket.paidon as string | null, ticket.updated].filter(time => !!time);
+        const times = [before?.paidon, ticket.paidon, ticket.tmcommit ?? ticket.updated].filter(time => !!time);
         return this.periods.closingsOver(ticket.place as string, times as string[]);
     }
 

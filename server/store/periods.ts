@@ -18,9 +18,11 @@ export interface ClosedLine {
     readonly charge: number;
 }
 
+/** A ticket that was never paid counts for the time at which somebody cancelled it; the server's own marks renew `updated`. */
 const CLOSED = `venue = @place AND status <> 'PA' AND (
     (paidon >= @since AND paidon < @until)
-    OR (paidon IS NULL AND status IN ('CC', 'DE') AND updated >= @since AND updated < @until)
+    OR (paidon IS NULL AND status IN ('CC', 'DE')
+        AND coalesce(tmcommit, updated) >= @since AND coalesce(tmcommit, updated) < @until)
 )`;
 /** A ticket learns its state at SII from its newest record of a submission. */
 const SII = `(SELECT TICKETSII.json ->> '$.valid' FROM TICKETCHANGE JOIN TICKETSII ON TICKETSII.tckchg = TICKETCHANGE.objid
@@ -62,7 +64,7 @@ export class Periods {
         const sql = `SELECT TICKET.status IN ('CC', 'DE') OR TICKETPRODUCT.status IN ('CC', 'DE'),
                 TICKETPRODUCT.json ->> '$.fixed', TICKETPRODUCT.json ->> '$.price', TICKETPRODUCT.json ->> '$.charge'
             FROM TICKETPRODUCT JOIN TICKET ON TICKET.objid = TICKETPRODUCT.ticket
-            WHERE ${CLOSED.replace(/\b(venue|status|paidon|updated)\b/g, 'TICKET.$1')}`;
+            WHERE ${CLOSED.replace(/\b(venue|status|paidon|tmcommit|updated)\b/g, 'TICKET.$1')}`;
         type Found = [number, string, string | null, string | null];
         const found = this._store.sql(sql).raw().all(this._span(audit)) as Found[];
         return found.map(([isCancelled, fixed, price, charge]) => ({
