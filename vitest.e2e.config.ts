@@ -11,5 +11,7 @@ export default defineConfig({
         testTimeout: 180_000,
         hookTimeout: 300_000,
         maxWorkers: 4,
+        // What is drawn follows a key a moment later, on a busy machine some moments.
+        expect: { poll: { timeout: 30_000 } },
     },
 });

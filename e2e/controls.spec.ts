@@ -41,20 +41,20 @@ describe('typed on a keyboard', () => {
         await controls.field('Precio').first().click();
         await controls.page.keyboard.press('Control+a');
         await controls.page.keyboard.type('950');
-        expect(await controls.amount('Precio')).toBe('9.50');
+        await expect.poll(() => controls.amount('Precio')).toBe('9.50');
         await controls.page.keyboard.press('ArrowLeft');
         await controls.page.keyboard.press('Backspace');
-        expect(await controls.amount('Precio')).toBe('0.95');
+        await expect.poll(() => controls.amount('Precio')).toBe('0.95');
 
         const minimum = controls.field('Importe mínimo');
         await minimum.click();
         await controls.page.keyboard.type('9,50');
-        expect(await minimum.inputValue()).toBe('9.50');
+        await expect.poll(() => minimum.inputValue()).toBe('9.50');
         await controls.page.keyboard.press('Home');
         await controls.page.keyboard.type('1x');
-        expect(await minimum.inputValue()).toBe('19.50');
+        await expect.poll(() => minimum.inputValue()).toBe('19.50');
         await controls.page.keyboard.type('2');
-        expect(await minimum.inputValue()).toBe('129.50');
+        await expect.poll(() => minimum.inputValue()).toBe('129.50');
     });
 
     it('an amount that is pasted is the amount it reads', async () => {
@@ -66,9 +66,9 @@ describe('typed on a keyboard', () => {
             const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
             document.activeElement!.dispatchEvent(event);
         });
-        expect(await controls.amount('Precio')).toBe('12.50');
+        await expect.poll(() => controls.amount('Precio')).toBe('12.50');
         await controls.page.keyboard.type('3');
-        expect(await controls.amount('Precio')).toBe('125.03');
+        await expect.poll(() => controls.amount('Precio')).toBe('125.03');
     });
 
     it('a phone asks for its number keys', async () => {
@@ -77,7 +77,7 @@ describe('typed on a keyboard', () => {
         await price.tap();
         expect(await price.getAttribute('inputmode')).toBe('numeric');
         await price.press('5');
-        expect(await controls.amount('Precio')).toBe('85.05');
+        await expect.poll(() => controls.amount('Precio')).toBe('85.05');
     });
 });
 
@@ -96,10 +96,10 @@ describe('on a terminal without a keyboard', () => {
         const minimum = controls.field('Importe mínimo');
         await minimum.tap();
         await controls.keys('9', ',', '5', '0');
-        expect(await minimum.inputValue()).toBe('9.50');
+        await expect.poll(() => minimum.inputValue()).toBe('9.50');
         await controls.keys('BK');
-        expect(await minimum.inputValue()).toBe('9.5');
-        expect(await controls.focused()).toBe('kbkiosk-number');
+        await expect.poll(() => minimum.inputValue()).toBe('9.5');
+        await expect.poll(() => controls.focused()).toBe('kbkiosk-number');
         await controls.keys('RT');
         await minimum.and(controls.page.locator(':not(:focus)')).waitFor();
         await controls.page.getByTestId('kiosk-key-9').waitFor({ state: 'hidden' });
@@ -117,12 +117,12 @@ describe('on a terminal without a keyboard', () => {
         await controls.page.getByTestId('kiosk-space-button').tap();
         await controls.page.getByTestId('kiosk-signs-button').tap();
         await controls.keys('€');
-        expect(await name.inputValue()).toBe('Ño €');
+        await expect.poll(() => name.inputValue()).toBe('Ño €');
         await controls.page.getByTestId('kiosk-signs-button').tap();
 
         await controls.page.locator('input[type=password]').tap();
         await controls.keys('q', 'w');
-        expect(await controls.page.getByTestId('kiosk-value').innerText()).toBe('••');
+        await expect.poll(() => controls.page.getByTestId('kiosk-value').innerText()).toBe('••');
     });
 
     it('a list over the screen is searched in the same way', async () => {
@@ -144,7 +144,7 @@ describe('a choice', () => {
         await page.getByTestId('picker-mesa_2-option').uncheck();
         await page.keyboard.press('Escape');
         await page.getByTestId('picker-close-button').waitFor({ state: 'detached' });
-        expect(await field.innerText()).toContain('Mesa 2, Mesa 4');
+        await expect.poll(() => field.innerText()).toContain('Mesa 2, Mesa 4');
 
         await field.click();
         await page.getByTestId('picker-mesa_2-option').uncheck();
