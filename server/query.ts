@@ -11,9 +11,12 @@ export function readQuery(url: string): Partial<Record<string, string>> {
     return query;
 }
 
-/** Applications name their session first: what somebody typed into a later value cannot make them somebody else. */
+/**
+ * Applications name their session first: what somebody typed into a later value cannot make them somebody else. While
+ * none runs they write "null" there, and the maintenance page then names the one that the device remembers.
+ */
 export function askingSession(url: string): string | undefined {
-    return parameters(url).find(([name]) => name === 'session')?.[1];
+    return parameters(url).find(([name, text]) => name === 'session' && text !== 'null')?.[1];
 }
 
 function parameters(url: string): [name: string, text: string][] {

@@ -68,10 +68,8 @@ it('takes the first session that an address names for the one that asks', async 
             errorcode: number;
         }>;
     const known = `session=${owner.device.session}`;
-    expect([await ask(`${known}&session=x`), await ask(`session=x&${known}`)]).toMatchObject([
-        { errorcode: 0 },
-        { errorcode: 2 },
-    ]);
+    const answers = [`${known}&session=x`, `session=x&${known}`, `session=null&${known}`].map(ask);
+    expect((await Promise.all(answers)).map(({ errorcode }) => errorcode)).toEqual([0, 2, 0]);
 });
 
 it('takes JSON under any content type and within a JSON text', async () => {
