@@ -242,6 +242,23 @@ describe('a commit', () => {
     });
 });
 
+it('shows once what was sent before the venue was entered, though the network fails just then', async () => {
+    const place = await enter();
+    await until(() => expect([...device.disk.values.keys()].join()).toContain('ddbb_place_1'));
+    online = false;
+    await product(place, 'Gilda').DoCommit();
+    restart();
+    online = true;
+    await data.DoLogin('ane', 'secret');
+    await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    await until(() => expect(rows('PRODUCT')).toHaveLength(2));
+    online = false;
+    await data.SetPlace(get<Place>('PLACE', '1'));
+    await until(() => expect(data.place?.products.map(({ name }) => name)).toEqual(['Caña', 'Gilda']));
+    await loaded();
+    expect(data.place?.products).toHaveLength(2);
+});
+
 describe('a transaction', () => {
     it('sends its objects and everything committed meanwhile in one piece', async () => {
         const place = await enter();

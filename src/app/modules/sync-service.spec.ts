@@ -213,6 +213,29 @@ describe('the rows of a venue', () => {
         expect(query.get('timestamp')).not.toBe('0');
     });
 
+    it('have on top what was sent before the venue was entered, though the network fails just then', async () => {
+        server.Put('TICKET', '50', { price: '1.00', place: '1' });
+        await start();
+        await ready();
+        await until(() => expect([...device.disk.values.keys()].join()).toContain('ddbb_place_1'));
+        network.Cut();
+        const ticket = model.Get('TICKET', '50')!;
+        ticket.fields['price'] = '2.00';
+        await model.Commit([ticket, model.Make('TICKET', { price: '3.00' })]);
+        device.Crash();
+
+        network.Mend();
+        await start('s1', '7', null);
+        await until(() => expect(sync.Changes).toHaveLength(0));
+        network.Cut();
+        await sync.SetPlace(place);
+        await ready();
+        expect([...model.objects].map(({ fields }) => fields['price'])).toEqual(
+            expect.arrayContaining(['2.00', '3.00']),
+        );
+        expect(model.Get('TICKET', '50')?.fields).toMatchObject({ price: '2.00' });
+    });
+
     it('are the newest also when the venue is entered again while they arrive', async () => {
         await start();
         await ready();

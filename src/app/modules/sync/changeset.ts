@@ -161,7 +161,7 @@ export class Changeset {
     }
 
     /** Fills in the server ids that have become known since the record was made. */
-    private _resolve(record: ChangeRecord): void {
+    _resolve(record: ChangeRecord): void {
         const { entrynfo } = record;
         const known = entrynfo.objid ? undefined : this._resolvedobjid(entrynfo._uuid);
         if (known) {

@@ -63,6 +63,8 @@ export class RefreshLoop {
     private _reference = 0;
     private _serverreference: number | null = null;
     private _failures = 0;
+    /** What the server took while no venue was followed: the device's copy of the venue does not have it yet. */
+    private _ahead: readonly ChangeRecord[] = [];
     private _replay: Subscription | null = null;
     /** The session has expired, and the user is being told. */
     private _expired_notified = false;
@@ -261,7 +263,7 @@ export class RefreshLoop {
                 this._refused(answer.errorcode);
                 return false;
             }
-            await this._accept(answer, target, body.length, synchronous);
+            await this._accept(answer, target, body, synchronous);
             return true;
         } catch (error) {
             Changeset._append_waitchanges();
@@ -281,19 +283,24 @@ export class RefreshLoop {
     private async _accept(
         answer: SynchronizeAnswer,
         target: TargetCache,
-        sent: number,
+        sent: readonly ChangeRecord[],
         synchronous: boolean,
     ): Promise<void> {
         const { Changeset, Pending, Store } = this._sync;
         const { updates, timestamp, reference, expired, refused } = answer;
-        if (sent) console.log(`[SYNCHRONIZE] Writing [${sent}] entries to server`);
+        if (sent.length) console.log(`[SYNCHRONIZE] Writing [${sent.length}] entries to server`);
         else if (updates.length) console.log(`[SYNCHRONIZE] Updating [${updates.length}] entries from server`);
 
         this._failures = 0;
         this._reference = reference;
         this._serverreference = performance.now();
         const { rows, identities } = Changeset._resolve_waitchanges(updates);
-        if (sent) void Changeset._WriteSyncChanges();
+        const isRefused = ({ relation: { table, objid, _uuid } }: ChangeRecord) =>
+            refused?.some(other => other.table === table && (other.objid ?? other._uuid) === (objid ?? _uuid));
+        const taken = sent.filter(change => !isRefused(change));
+        for (const change of taken) Changeset._resolve(change);
+        this._ahead = target.name === 'SESSION' ? [...this._ahead, ...taken] : [];
+        if (sent.length) void Changeset._WriteSyncChanges();
         if (refused?.length) this._sync.ShowRefused(refused.length);
         for (const row of identities) this.OnIdentity.next(row);
 
@@ -343,11 +350,11 @@ export class RefreshLoop {
         this.OnRefreshCompleted.next();
     }
 
-    /** After a full load the changes that the server has not taken yet are put on top of its rows. */
+    /** After a full load the changes that its rows do not have yet are put on top of them. */
     private _armReplay(): void {
         this._replay ??= this._sync.Pending.OnRefreshStage.subscribe(stage => {
             if (stage <= 6 || LoadTarget(this._sync.Session) === 'SESSION') return;
-            for (const change of this._sync.Changeset.Changes) this.OnReload.next(change);
+            for (const change of [...this._ahead, ...this._sync.Changeset.Changes]) this.OnReload.next(change);
             // The rows of old tickets are still to come, and would show the state before the change again.
             if (stage < 9) return;
             this._replay?.unsubscribe();
