@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { ParseAnswer } from './parse-answer';
 
 it.each([0, 1, 20_000])('gives what a parser gives at one go, also with %i rows of awkward texts', async count => {
@@ -19,4 +19,19 @@ it.each([0, 1, 20_000])('gives what a parser gives at one go, also with %i rows 
     };
     expect(await ParseAnswer(new Blob([JSON.stringify(answer)]))).toEqual(answer);
     expect(await ParseAnswer(new Blob(['{"errorcode":2}']))).toEqual({ errorcode: 2 });
+});
+
+it('parses a large answer in small steps, also behind a row longer than a step', async () => {
+    const tickets = Array.from({ length: 30_000 }, (_, at) => `${at}`);
+    const updates = [
+        { table: 'PLACE', objid: '1', tickets },
+        ...tickets.map(objid => ({ table: 'TICKET', objid, comments: 'x'.repeat(50) })),
+    ];
+    const text = JSON.stringify({ errorcode: 0, updates });
+    const parse = vi.spyOn(JSON, 'parse');
+    const answer = await ParseAnswer<{ updates: unknown[] }>(new Blob([text]));
+    const longest = Math.max(...parse.mock.calls.map(([piece]) => piece.length));
+    parse.mockRestore();
+    expect(answer.updates).toEqual(updates);
+    expect(longest).toBeLessThan(text.length / 5);
 });

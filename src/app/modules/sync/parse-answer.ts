@@ -17,11 +17,17 @@ export async function ParseAnswer<T extends { updates: unknown[] }>(body: Blob):
     const pieces: unknown[][] = [];
     let head = '';
     let from = 0;
-    let next = read(0, PIECE);
-    while (from + PIECE < body.size) {
+    let size = PIECE;
+    let next = read(0, size);
+    while (from + size < body.size) {
         const bytes = await next;
         const end = endOfRows(bytes);
-        if (end < 0) break;
+        if (end < 0) {
+            // A venue names all its tickets in one row, which may be longer than a piece.
+            size *= 2;
+            next = read(from, from + size);
+            continue;
+        }
         let rows = decoder.decode(bytes.subarray(0, end));
         if (!head) {
             const begin = rows.indexOf(UPDATES) + UPDATES.length;
@@ -31,7 +37,8 @@ export async function ParseAnswer<T extends { updates: unknown[] }>(body: Blob):
         }
         // Without the comma. The next piece is fetched while this one is being parsed.
         from += end + 1;
-        next = read(from, from + PIECE);
+        size = PIECE;
+        next = read(from, from + size);
         pieces.push(JSON.parse(`[${rows}]`) as unknown[]);
         await slice.Rest();
     }
