@@ -4,8 +4,8 @@ import type { CartItem } from './cart-items';
 import { toCents } from './price-parts';
 import type { Product } from './product';
 import { openBar } from './testing/test-bar';
-import * as waiter from './testing/waiter';
 import type { Ticket } from './ticket';
+import * as waiter from './ticket-actions';
 import { applyCopy } from './ticket-copy';
 
 let bar: ReturnType<typeof openBar>;

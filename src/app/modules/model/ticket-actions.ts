@@ -1,9 +1,9 @@
-import type { Place } from '../place';
-import type { QrCode } from '../qr-code';
-import { Ticket } from '../ticket';
-import type { TicketProduct } from '../ticket-product';
+import type { Place } from './place';
+import type { QrCode } from './qr-code';
+import { Ticket } from './ticket';
+import type { TicketProduct } from './ticket-product';
 
-/** What the staff do with a ticket on the screen, without the screen. Nothing is sent yet. */
+/** What staff do with an order, one operation each. None of them sends: the caller commits the tickets. */
 
 const reckon = (...tickets: Ticket[]) => {
     for (const ticket of tickets) {
