@@ -1,6 +1,7 @@
 import type { Place } from './place';
 import type { QrCode } from './qr-code';
-import { Ticket } from './ticket';
+import { type PaymentCode, Ticket } from './ticket';
+import { applyCopy } from './ticket-copy';
 import type { TicketProduct } from './ticket-product';
 
 /** What staff do with an order, one operation each. None of them sends: the caller commits the tickets. */
@@ -17,11 +18,36 @@ const closeIfEmpty = (ticket: Ticket) => {
     if (ticket.products.every(({ status }) => status === 'DE')) ticket.status = 'DE';
 };
 
-/** A new order leaves the cart for the bar's tickets. */
-export function placeOrder(ticket: Ticket): void {
-    ticket.status = 'AC';
-    ticket.place!.DelCart(ticket);
-    ticket.isopen = false;
+/** An order leaves the cart. What was changed on a copy comes to the ticket that was copied, which is the answer then. */
+export function placeOrder(cart: Ticket): Ticket {
+    const ticket = cart.CopyOf ? applyCopy(cart) : cart;
+    // When another device has taken the money meanwhile, the server makes an order of its own of what came on top.
+    if (!ticket.IsPaid) ticket.status = 'AC';
+    leaveCart(cart);
+    return ticket;
+}
+
+/** What is in the cart is given up, and with a copy the order itself, which is the answer then: it is to be sent. */
+export function dropOrder(cart: Ticket): Ticket | null {
+    const ticket = cart.CopyOf ? applyCopy(cart) : null;
+    ticket?.DoCancel();
+    leaveCart(cart);
+    return ticket;
+}
+
+function leaveCart(cart: Ticket): void {
+    cart.place!.DelCart(cart);
+    cart.isopen = false;
+}
+
+/** Takes the money. Where an invoice has to be made first, the payment waits for it. */
+export function pay(ticket: Ticket, payment: PaymentCode, given: number | null = null): void {
+    if (ticket.ToInvoice && !ticket.invoice) {
+        ticket.pendpay = payment;
+        return;
+    }
+    ticket.given = given;
+    ticket.payment = payment;
 }
 
 export function add(ticket: Ticket, ...items: TicketProduct[]): void {

@@ -1,25 +1,26 @@
 import type { Ticket } from './ticket';
-import type { TicketProduct } from './ticket-product';
-
-/** What `OnModify` of an edited copy has told. */
-export interface CartChanges {
-    readonly toInsert: readonly TicketProduct[];
-    readonly toDelete: readonly TicketProduct[];
-}
+import { unitsOfCopy } from './ticket-edits';
 
 /**
- * Brings what staff changed on a copy of a ticket to the ticket itself, and answers that: units, supplements taken off
- * or put back, and offers priced by hand. The copy is never sent. Doing it again changes nothing more.
+ * Brings what staff changed on a copy of a ticket to the ticket itself, and answers that: units, notes, supplements taken
+ * off or put back, and offers priced by hand. The copy is never sent. Doing it again changes nothing more.
  */
-export function applyCopy(copy: Ticket, { toInsert, toDelete }: CartChanges): Ticket {
+export function applyCopy(copy: Ticket): Ticket {
     const ticket = copy.CopyOf as Ticket;
     const offers = copy.offers.filter(({ IsValid }) => IsValid).map(applied => ({ applied, units: applied.products }));
-    for (const item of toInsert) {
+    const { added, removed } = unitsOfCopy(copy);
+    for (const item of added) {
         item.ticket = ticket;
         item.offer = null;
         ticket.CartAdd(item);
     }
-    for (const item of toDelete) ticket.CartDel((item.CopyOf as TicketProduct | null) ?? item);
+    // What another device has been paid for meanwhile is to be given back.
+    const gone = ticket.IsPaid && !ticket.IsToPay ? 'UN' : 'DE';
+    for (const item of removed) {
+        item.status = gone;
+        ticket.CartDel(item, false);
+    }
+    if (copy.Edits?.notes) ticket.comments = copy.comments;
 
     const wasOpen = ticket.isopen;
     ticket.isopen = true;

@@ -177,10 +177,10 @@ describe('an edited copy', () => {
 
         const copy = ticket.Copy();
         copy.isopen = true;
-        const toDelete = [unit(copy, tapa), unit(copy, cake)];
-        for (const item of toDelete) copy.CartDel(item);
-        const toInsert = [copy.ToCart(tapa, []), copy.ToCart(beer, [])];
-        for (const item of toInsert) copy.CartAdd(item);
+        for (const item of [unit(copy, tapa), unit(copy, cake)]) copy.CartDel(item);
+        for (const product of [tapa, beer, cake]) copy.CartAdd(copy.ToCart(product, []));
+        copy.CartDel(copy.products.at(-1)!);
+        copy.comments = 'Sin gluten';
         copy.extras.find(({ extra }) => extra!.type === 'TICKET')!.status = 'UN';
         Object.assign(
             copy.offers.find(({ IsValid }) => IsValid)!,
@@ -190,8 +190,8 @@ describe('an edited copy', () => {
         // 2 for the offer, 3 for the other beer, 1.50 for the table
         expect([copy.price, ticket.price]).toEqual([6.5, 11.9]);
 
-        for (let time = 0; time < 2; time++) expect(applyCopy(copy, { toInsert, toDelete })).toBe(ticket);
-        expect([ticket.price, ticket.Length]).toEqual([6.5, 3]);
+        for (let time = 0; time < 2; time++) expect(applyCopy(copy)).toBe(ticket);
+        expect([ticket.price, ticket.Length, ticket.comments]).toEqual([6.5, 3, 'Sin gluten']);
         await bar.send(ticket);
         expect(ticket.price).toBe(6.5);
         const inserted = bar.data.committed.filter(({ entrynfo }) => entrynfo._actn === 'do_insert');
@@ -199,6 +199,32 @@ describe('an edited copy', () => {
             ...['TICKETPRODUCT', 'TICKETPRODUCT', 'TICKETCHANGE'],
         ]);
     });
+});
+
+it('what is taken off a copy while another device takes the money is given back, and an emptied copy cancels its order', async () => {
+    const [beer, tapa] = [bar.sell(3), bar.sell(2)];
+    const edited = async () => {
+        const ticket = waiter.placeOrder(bar.order(beer, tapa));
+        await bar.send(ticket);
+        const copy = ticket.Copy();
+        bar.place.AddCart(copy);
+        copy.isopen = true;
+        return { ticket, copy };
+    };
+    const { ticket, copy } = await edited();
+    copy.CartDel(unit(copy, tapa));
+    waiter.pay(ticket, 'PAYCASH', 10);
+    expect(waiter.placeOrder(copy)).toBe(ticket);
+    expect([ticket.status, ticket.given, ticket.ToRefund, bar.place.cart]).toEqual(['PD', 10, '2.00', []]);
+
+    const other = await edited();
+    other.copy.CartClear();
+    expect(waiter.dropOrder(other.copy)).toBe(other.ticket);
+    expect([other.ticket.status, other.ticket.price, other.ticket.products.map(({ status }) => status)]).toEqual([
+        ...['DE', 0, ['DE', 'DE']],
+    ]);
+    expect(waiter.dropOrder(bar.order(beer))).toBeNull();
+    expect(bar.place.cart).toEqual([]);
 });
 
 it('whatever is returned, refunded, opened again and added: what was taken, less what was given back, is the price', async () => {

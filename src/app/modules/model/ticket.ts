@@ -12,11 +12,13 @@ import type { ModelOptions, ModelSurroundings, NewTicket, Row } from './surround
 import { TicketCommit } from './ticket-commit';
 import { TicketControl } from './ticket-control';
 import { type TicketData, TicketFlags } from './ticket-data';
+import { type CartChange, TicketEdits } from './ticket-edits';
 import { TicketProduct } from './ticket-product';
 import { TicketRecords } from './ticket-records';
 import { TicketUpdate } from './ticket-update';
 
 export { TicketData, TicketFlags } from './ticket-data';
+export type { CartChange } from './ticket-edits';
 
 export type PaymentCode = 'PAYCASH' | 'PAYCARD' | 'PAYPAL' | 'PAYACCOUNT';
 
@@ -30,11 +32,6 @@ const OLD_PAYMENTS: Readonly<Record<string, PaymentCode>> = {
 const PAYMENT_REQUESTS: readonly (string | null)[] = ['PAYCASH', 'PAYCARD', 'REFUND'];
 
 const ORDERED: readonly (string | null)[] = ['AC', 'RD', 'PP'];
-
-export interface CartChange {
-    readonly operation: 'add' | 'del' | 'set';
-    readonly product: TicketProduct | null;
-}
 
 /** What was typed when a product was ordered. */
 export interface ItemInfo {
@@ -67,6 +64,7 @@ export class Ticket extends TicketRecords {
     private _print_requested = false;
     private _dopen_requested = false;
     private _onpay_requested = false;
+    private _edits: TicketEdits | null = null;
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKET', objid, data, options);
@@ -172,7 +170,20 @@ export class Ticket extends TicketRecords {
     }
 
     DoChange(operation: CartChange['operation'], product: TicketProduct | null): void {
-        this.OnModify.next({ operation, product });
+        const change = { operation, product };
+        (this._edits ??= new TicketEdits()).Add(change);
+        this.OnModify.next(change);
+    }
+
+    /** What was changed here since somebody last took it; null when nothing was. */
+    get Edits(): TicketEdits | null {
+        return this._edits;
+    }
+
+    TakeEdits(): TicketEdits | null {
+        const edits = this._edits;
+        this._edits = null;
+        return edits;
     }
 
     private _Add(item: TicketProduct): void {
@@ -244,6 +255,8 @@ export class Ticket extends TicketRecords {
     override DoUpdate(): void {
         this._UpdateFlags();
         this.DoRefresh(this.table, true);
+        // Whoever works on the ticket sees its sum at once, also while rows that arrive hold the redraws back.
+        if (!this.data.Clock.Enable) this._EmitRefresh();
     }
 
     /** The marks that tell what became of all units, and what the status means for supplements. */
