@@ -82,7 +82,7 @@ const requests: [string, number[], () => Record<string, string | number>, (() =>
     ['place/ticketlst.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
     ['place/ticketnfo.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({}), () => [first('TICKET')]],
     ['place/productlst.php', [0, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
-    ['place/productnfo.php', [0, 2, 2, 2, 2, 2, 2, 2], () => ({}), () => [first('PRODUCT')]],
+    ['place/productnfo.php', [0, 2, 2, 2, 2, 2, 2, 2], () => span, () => [first('PRODUCT')]],
     ['place/ticketlog.php', [0, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
     ['place/qrcodes.php', [0, 2, 2, 2, 2, 2, 2, 2], here],
     ['catalog/import.php', [5, 2, 2, 2, 2, 2, 2, 2], here, () => ({})],

@@ -34,13 +34,13 @@ describe('reports', () => {
     it('give the details of tickets and sold products, with nothing that they cannot show', async () => {
         const { owner, place } = bar;
         const span = { place, dateini: now() - 20 * DAY, dateend: now(), timestamp: 0 };
-        const { tickets } = await owner.device.ask('place/ticketlst.php', span);
-        const paid = tickets.find(({ status }: { status: string }) => status === 'PD');
-        const { updates } = await owner.device.ask('place/ticketnfo.php', {}, [Number(paid.objid)]);
+        const [change] = owner.all('TICKETCHANGE');
+        await owner.sync(insert('TICKETBAI', { tckchg: change.objid, id: 'TBAI-1' }));
+        const { updates } = await owner.device.ask('place/ticketnfo.php', {}, [Number(change.ticket)]);
         const tables = new Set(updates.map(({ table }: { table: string }) => table));
-        for (const table of ['TICKET', 'TICKETPRODUCT', 'TICKETCHANGE', 'PRODUCT', 'SESSION'])
+        for (const table of ['TICKET', 'TICKETPRODUCT', 'TICKETCHANGE', 'TICKETBAI', 'PRODUCT', 'SESSION'])
             expect(tables).toContain(table);
-        for (const table of ['USER', 'QRCODE', 'PLACE', 'TICKETSII']) expect(tables).not.toContain(table);
+        for (const table of ['USER', 'QRCODE', 'PLACE']) expect(tables).not.toContain(table);
 
         const { products } = await owner.device.ask('place/productlst.php', span);
         const beer = products.find(({ name }: { name: string }) => name === 'Caña');
@@ -48,9 +48,40 @@ describe('reports', () => {
             price: 1.8,
             items: expect.arrayContaining([expect.objectContaining({ charge: 1.8 })]),
         });
-        const sold = await owner.device.ask('place/productnfo.php', {}, [beer.objid]);
-        const lines = sold.updates.filter(({ table }: { table: string }) => table === 'TICKETPRODUCT');
-        expect(lines).toHaveLength(beer.items.length);
+        const linesIn = async (dates: object) => {
+            const query = { ...span, ...dates };
+            const { updates } = await owner.device.ask('place/productnfo.php', query, [beer.objid]);
+            return updates.filter(({ table }: { table: string }) => table === 'TICKETPRODUCT').length;
+        };
+        expect(await linesIn({})).toBe(beer.items.length);
+        expect(await linesIn({ dateend: span.dateini })).toBe(0);
+    });
+
+    it('keep a sale in the month in which it was paid, whatever touches the ticket later', async () => {
+        const { owner, place } = bar;
+        const [ini, end] = [now() - 40 * DAY, now() - 39 * DAY];
+        const session = owner.all('SESSION').find(({ id }) => id)!.objid;
+        const paid = { place, session, status: 'PD', price: '3.00', series: 'S1', paidon: time(ini + 3600) };
+        const sale = insert('TICKET', { ...paid, created: time(ini - 3600) });
+        await owner.sync(sale);
+        const query = { place, dateini: ini, dateend: end, updated: 'true' };
+        const { tickets, sessions } = await owner.device.ask('place/ticketlst.php', query);
+        expect(tickets).toContainEqual(expect.objectContaining({ objid: owner.idOf(sale) }));
+        expect(sessions).toContainEqual(expect.objectContaining({ objid: session, id: null }));
+    });
+
+    it('name the units that were returned after the last answer', async () => {
+        const { owner, place } = bar;
+        const span = { place, dateini: now() - 5 * DAY, dateend: now() };
+        const first = await owner.device.ask('place/productlst.php', span);
+        expect(first.unsold).toEqual([]);
+        const open = owner.all('TICKET').filter(({ status }) => status === 'AC');
+        const line = owner.all('TICKETPRODUCT').find(({ ticket, status }) => {
+            return status === 'AC' && open.some(({ objid }) => objid === ticket);
+        })!;
+        await owner.sync(update('TICKETPRODUCT', line.objid, { ...line, status: 'DE' }));
+        const { unsold } = await owner.device.ask('place/productlst.php', { ...span, timestamp: first.timestamp });
+        expect(unsold).toEqual([line.objid]);
     });
 
     it('are closed to those whom they are not for', async () => {

@@ -148,7 +148,7 @@ it('an account is settled with the tickets that the server kept, and the till cl
 
     const reports = other.device.Run.injector.get(reportService);
     const known = other.data.storage.GetByRef('PAYACCOUNT', account.objid) as PayAccount;
-    const pending = await reports.AccountTickets(known);
+    const pending = (await reports.AccountTickets(known))!;
     expect(pending.map(({ objid, price, IsToPay }) => [objid, price, IsToPay])).toEqual([[ticket.objid, price, true]]);
     // As on a device that has not kept the ticket: it is built from what the server answers.
     const kept = at(other, ticket);

@@ -1,3 +1,5 @@
+import SQLite from 'better-sqlite3';
+import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import type { UpdateRow } from '@wire/records';
 import { serve, type TestServer } from './testing/serve';
@@ -104,6 +106,22 @@ describe('a download', () => {
         await owner.sync(update('TICKET', id, { qrcode: to }));
         await waiter.catchUp();
         expect(waiter.rows.get(`QRCODE${to}`)!.tickets).toContain(id);
+    });
+
+    it('lists an old ticket again that somebody changes, for the devices that no longer hold it', async () => {
+        const paid = { place, qrcode: bar.tables[0].objid, status: 'PD', price: '5.00' };
+        const ticket = insert('TICKET', paid);
+        await owner.sync(ticket);
+        const id = owner.idOf(ticket);
+        const db = new SQLite(join(server.dataDir, 'zentabo.sqlite'));
+        db.exec(`UPDATE TICKET SET json = json_set(json, '$.updated', '2020-01-01 00:00:00') WHERE objid = ${id}`);
+        db.close();
+        await waiter.catchUp();
+        await owner.sync(update('TICKET', id, { ...paid, comments: 'x' }));
+        const rows = await waiter.catchUp();
+        for (const table of ['PLACE', 'QRCODE']) {
+            expect(rows).toContainEqual(expect.objectContaining({ table, tickets: [id] }));
+        }
     });
 
     it('holds the same rows for a device that loads all and for one that has followed', async () => {

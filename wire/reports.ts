@@ -5,6 +5,8 @@ export const REPORTED_TABLES: ReadonlySet<TableName> = new Set<TableName>([
     'SESSION',
     'TICKET',
     'TICKETCHANGE',
+    'TICKETBAI',
+    'TICKETSII',
     'TICKETPRODUCT',
     'TICKETOPTION',
     'TICKETOFFER',

@@ -1,5 +1,6 @@
 import { REPORTED_TABLES } from '@wire/reports';
 import { TABLES, type TableName } from '@wire/tables';
+import { TICKET_FAMILY } from './family';
 import type { Store } from './store';
 
 /** The table's row without the lists that name objects which a report does not get. */
@@ -22,6 +23,17 @@ export interface SoldProduct {
     readonly items: { objid: string; inoffer: boolean; charge: number }[];
 }
 
+/** What is changed later still counts for the day on which it was paid. */
+const LISTED = {
+    created: `created >= @since AND created < @until`,
+    updated: `((updated >= @since AND updated < @until) OR (paidon >= @since AND paidon < @until))`,
+} as const;
+
+/** The lines that have another state than at `stamp`, be it by their ticket. */
+const CHANGED = `TICKETPRODUCT.objid IN (
+    SELECT objid FROM TICKETPRODUCT WHERE venue = @place AND stamp > @stamp
+    UNION ALL SELECT objid FROM TICKETPRODUCT WHERE ticket IN (SELECT objid FROM TICKET WHERE venue = @place AND stamp > @stamp)
+)`;
 const SOLD = `TICKETPRODUCT.status IN ('AC', 'UN') AND TICKET.status NOT IN ('PA', 'PR', 'CC', 'DE')
     AND TICKET.created >= @since AND TICKET.created < @until`;
 
@@ -29,19 +41,29 @@ const SOLD = `TICKETPRODUCT.status IN ('AC', 'UN') AND TICKET.status NOT IN ('PA
 export class Reports {
     constructor(private readonly _store: Store) {}
 
-    /** Tickets made or changed in a span, as JSON texts without their child lists. Only those changed after `stamp`. */
-    tickets(place: string, { since, until }: Span, by: 'created' | 'updated', stamp: number): string[] {
-        const sql = `SELECT ${shown('TICKET', () => false)} FROM TICKET
-            WHERE venue = ? AND status <> 'PA' AND stamp > ? AND "${by}" >= ? AND "${by}" < ? ORDER BY objid`;
-        return this._store.sql(sql).pluck().all(Number(place), stamp, since, until) as string[];
+    /**
+     * Tickets made in a span, or changed or paid in it, as JSON texts without their child lists, and the sessions that
+     * they name. Only of tickets changed after `stamp`.
+     */
+    tickets(place: string, span: Span, by: keyof typeof LISTED, stamp: number) {
+        const from = `FROM TICKET WHERE venue = @place AND status <> 'PA' AND stamp > @stamp AND ${LISTED[by]}`;
+        const read = (sql: string) =>
+            this._store
+                .sql(sql)
+                .pluck()
+                .all({ place: Number(place), stamp, ...span }) as string[];
+        return {
+            tickets: read(`SELECT ${shown('TICKET', () => false)} ${from} ORDER BY objid`),
+            sessions: read(
+                `SELECT json FROM SESSION WHERE objid IN (SELECT session ${from} UNION SELECT paidby ${from})`,
+            ),
+        };
     }
 
     /** Everything that these tickets are made of and name, as JSON texts. */
     ticketDetails(tickets: readonly string[]): string[] {
         const bound = JSON.stringify(tickets.map(Number));
-        const below = (
-            ['TICKETPRODUCT', 'TICKETOPTION', 'TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE', 'TICKETCHANGE'] as const
-        ).map(table => [table, `root IN (SELECT value FROM json_each(?))`] as const);
+        const below = TICKET_FAMILY.map(table => [table, `root IN (SELECT value FROM json_each(?))`] as const);
         return this._collect([['TICKET', 'objid IN (SELECT value FROM json_each(?))'], ...below], bound);
     }
 
@@ -51,7 +73,7 @@ export class Reports {
                 TICKETPRODUCT.offer IS NOT NULL, TICKETPRODUCT.json ->> '$.charge'
             FROM TICKET JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid
             JOIN PRODUCT ON PRODUCT.objid = TICKETPRODUCT.product
-            WHERE TICKET.venue = @place AND (TICKETPRODUCT.stamp > @stamp OR TICKET.stamp > @stamp) AND ${SOLD}
+            WHERE TICKET.venue = @place AND ${CHANGED} AND ${SOLD}
             ORDER BY PRODUCT.objid, TICKETPRODUCT.objid`;
         type Found = [number, string | null, string | null, number, number, string | null];
         const rows = this._store
@@ -65,6 +87,17 @@ export class Reports {
             product.items.push({ objid: String(line), inoffer: inoffer === 1, charge: Number(charge) });
         }
         return [...products.values()];
+    }
+
+    /** The lines changed after `stamp` that do not count as sold in the span, or no longer do. */
+    unsold(place: string, span: Span, stamp: number): string[] {
+        const sql = `SELECT CAST(TICKETPRODUCT.objid AS TEXT)
+            FROM TICKETPRODUCT JOIN TICKET ON TICKET.objid = TICKETPRODUCT.ticket
+            WHERE ${CHANGED} AND (${SOLD}) IS NOT TRUE`;
+        return this._store
+            .sql(sql)
+            .pluck()
+            .all({ place: Number(place), stamp, ...span }) as string[];
     }
 
     /** The units of these products that were sold in a span, with what they name, as JSON texts. */

@@ -210,18 +210,20 @@ export class Store {
     }
 
     /** Sends a row again to everybody who may read it, although nothing in it has changed. */
-    touch(table: TableName, objid: string): void {
+    touch(table: TableName, objid: string | null): void {
         this.write(() => {
             const row = this.get(table, objid);
-            const hidden = this._hidden(table, objid);
-            if (!row || !hidden || hidden.stamp === this._stamp) return;
+            const hidden = row && this._hidden(table, row.objid);
+            if (!hidden || hidden.stamp === this._stamp) return;
             this._save(renewed(row), { ...hidden, stamp: this._stamp }, false);
         });
     }
 
-    /** Sends everything below a ticket again: whoever sees the ticket for the first time needs all of it. */
+    /** Sends everything below a ticket again, and what lists it: whoever sees it for the first time needs all of that. */
     touchFamily(ticket: string): void {
         this.write(() => {
+            const row = this.get('TICKET', ticket);
+            for (const { parent, by } of LISTED_BY.get('TICKET')!) this.touch(parent, row?.[by] as string | null);
             for (const table of TICKET_FAMILY) {
                 this.sql(`UPDATE "${table}" SET stamp = ? WHERE root = ?`).run(this._stamp, Number(ticket));
             }

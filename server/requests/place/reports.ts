@@ -2,16 +2,17 @@ import { ErrorCode } from '@wire/errors';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { Raw, Refusal, type Handler, type PlaceCall, type SessionCall } from '../../answer';
 import { id } from '../../input';
-import { isStaff, type Caller, type Role } from '../../rights/caller';
+import { isStaff, type Role } from '../../rights/caller';
 import { COLUMNS } from '../../store/activity';
 import { Reports, type Span } from '../../store/reports';
 
 const MOST_IDS = 20_000;
 
 /** Rows are kept as JSON, so they are put together without reading them. */
-function written(field: string, rows: readonly string[], timestamp?: number): Raw {
+function written(lists: Readonly<Record<string, readonly string[]>>, timestamp?: number): Raw {
+    const fields = Object.entries(lists).map(([name, rows]) => `,"${name}":[${rows.join()}]`);
     const rest = timestamp === undefined ? '' : `,"timestamp":${timestamp}`;
-    return new Raw('application/json; charset=utf-8', `{"errorcode":0,"${field}":[${rows.join()}]${rest}}`);
+    return new Raw('application/json; charset=utf-8', `{"errorcode":0${fields.join('')}${rest}}`);
 }
 
 /** Times come in seconds and may have a fraction; rows have whole seconds. */
@@ -33,31 +34,28 @@ function stampOf({ query }: SessionCall): number {
 export const ticketList: Handler<PlaceCall> = call => {
     const timestamp = call.store.answered();
     const by = call.query.updated === 'true' ? 'updated' : 'created';
-    const rows = new Reports(call.store).tickets(call.place, spanOf(call), by, stampOf(call));
-    return written('tickets', rows, timestamp);
+    return written(new Reports(call.store).tickets(call.place, spanOf(call), by, stampOf(call)), timestamp);
 };
 
 export const ticketDetails: Handler<SessionCall> = call => {
     const tickets = idsIn(call);
     allow(call, 'TICKET', tickets, isStaff);
-    return written('updates', new Reports(call.store).ticketDetails(tickets));
+    return written({ updates: new Reports(call.store).ticketDetails(tickets) });
 };
-
-/** The period of a session's last list of products: the requests for their details name none. */
-const periods = new WeakMap<Caller, Span>();
 
 export const productList: Handler<PlaceCall> = call => {
     const timestamp = call.store.answered();
-    const span = spanOf(call);
-    periods.set(call.caller, span);
-    return { products: new Reports(call.store).products(call.place, span, stampOf(call)), timestamp };
+    const [reports, span, stamp] = [new Reports(call.store), spanOf(call), stampOf(call)];
+    const products = reports.products(call.place, span, stamp);
+    // Who has no list yet holds nothing that could have to go.
+    return { products, unsold: stamp > 0 ? reports.unsold(call.place, span, stamp) : [], timestamp };
 };
 
 export const productDetails: Handler<SessionCall> = call => {
     const products = idsIn(call);
     const [place] = allow(call, 'PRODUCT', products, role => role === 'owner');
-    const span = periods.get(call.caller) ?? { since: '', until: '9' };
-    return written('updates', place ? new Reports(call.store).productDetails(place, products, span) : []);
+    const span = spanOf(call);
+    return written({ updates: place ? new Reports(call.store).productDetails(place, products, span) : [] });
 };
 
 export const activityLog: Handler<PlaceCall> = ({ query, place, books }) => {

@@ -25,7 +25,8 @@ const ticket = (objid: string, more = {}) => ({
     price: '3.00',
     ...more,
 });
-const period = (day: number) => ({ ini: new Date(2027, 0, day), end: new Date(2027, 0, day + 1) });
+const period = (day: number) => ({ ini: new Date(2027, 0, day), end: new Date(2027, 0, day + 1), steps: [] });
+const list = (tickets: object[], timestamp = '5') => ({ errorcode: 0, tickets, sessions: [], timestamp });
 
 beforeEach(() => {
     DoRequest.mockReset();
@@ -52,12 +53,12 @@ beforeEach(() => {
 });
 
 it('grows the list of a period with what has changed, and starts anew for another venue', async () => {
-    DoRequest.mockResolvedValueOnce({ errorcode: 0, tickets: [ticket('10'), ticket('9')], timestamp: '5' });
-    expect((await reports.LoadIncome(place('1'))).map(({ objid }) => objid)).toEqual(['9', '10']);
-    DoRequest.mockResolvedValueOnce({ errorcode: 0, tickets: [ticket('9', { price: '4.00' })], timestamp: '6' });
-    expect((await reports.LoadIncome(place('1'))).map(({ price }) => price)).toEqual([4, 3]);
+    DoRequest.mockResolvedValueOnce(list([ticket('10'), ticket('9')]));
+    expect((await reports.LoadIncome(place('1')))?.map(({ objid }) => objid)).toEqual(['9', '10']);
+    DoRequest.mockResolvedValueOnce(list([ticket('9', { price: '4.00' })], '6'));
+    expect((await reports.LoadIncome(place('1')))?.map(({ price }) => price)).toEqual([4, 3]);
     expect(DoRequest.mock.calls[1][1]).toMatchObject({ timestamp: '5' });
-    DoRequest.mockResolvedValueOnce({ errorcode: 0, tickets: [], timestamp: '6' });
+    DoRequest.mockResolvedValueOnce(list([], '6'));
     expect(await reports.LoadIncome(place('2'))).toEqual([]);
     expect(DoRequest.mock.calls[2][1]).toMatchObject({ place: '2', timestamp: 0 });
     expect(data.Get('TICKET', '9')).toBeNull();
@@ -68,11 +69,31 @@ it('drops an answer that comes after the period has changed', async () => {
     DoRequest.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
     const late = reports.LoadIncome(place('1'));
     reports.Period = period(2);
-    DoRequest.mockResolvedValueOnce({ errorcode: 0, tickets: [ticket('11')], timestamp: '7' });
+    DoRequest.mockResolvedValueOnce(list([ticket('11')], '7'));
     const current = await reports.LoadIncome(place('1'));
-    answer({ errorcode: 0, tickets: [ticket('10')], timestamp: '5' });
-    expect(await late).toEqual([]);
-    expect(current.map(({ objid }) => objid)).toEqual(['11']);
+    answer(list([ticket('10')]));
+    expect(await late).toBeNull();
+    expect(current?.map(({ objid }) => objid)).toEqual(['11']);
+});
+
+it('takes units back that were returned since, and says when nothing could be loaded', async () => {
+    const unit = (objid: string) => ({ objid, inoffer: false, charge: 2 });
+    const sold = (objid: string, ...items: string[]) => ({ objid, name: objid, price: 2, items: items.map(unit) });
+    const answer = { errorcode: 0, products: [sold('1', '10', '11'), sold('2', '12')], unsold: [], timestamp: '5' };
+    DoRequest.mockResolvedValueOnce(answer);
+    await reports.LoadProducts(place('1'));
+    DoRequest.mockRejectedValueOnce({ status: 0 });
+    expect(await reports.LoadProducts(place('1'))).toBeNull();
+    DoRequest.mockResolvedValueOnce({ ...answer, products: [sold('1', '13')], unsold: ['11', '12', '99'] });
+    expect(await reports.LoadProducts(place('1'))).toEqual([sold('1', '10', '13')]);
+});
+
+it('knows who took an order of long ago, whose session no device holds any more', async () => {
+    data.Apply({ table: 'USER', objid: '4' });
+    const session = { table: 'SESSION', objid: '30', user: '4', status: 'DE' };
+    DoRequest.mockResolvedValueOnce({ ...list([ticket('10', { session: '30' })]), sessions: [session] });
+    const [old] = (await reports.LoadCreatedTickets(place('1'), new Date(0), new Date()))!;
+    expect([old.source, old.session?.user?.objid, data.Get('SESSION', '30')]).toEqual(['SF', '4', null]);
 });
 
 it('builds past tickets with their units beside the live objects, without touching these', async () => {
@@ -94,12 +115,9 @@ it('asks again for the tickets of an account when the first load failed, and the
     data.Apply({ table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC' });
     const account = data.Get<PayAccount>('PAYACCOUNT', '3');
     DoRequest.mockRejectedValueOnce({ status: 0 });
-    expect(await reports.AccountTickets(account)).toEqual([]);
-    DoRequest.mockResolvedValue({
-        errorcode: 0,
-        tickets: [ticket('10', { account: '3', status: 'PP' }), ticket('11')],
-    });
-    expect((await reports.AccountTickets(account)).map(({ objid }) => objid)).toEqual(['10']);
+    expect(await reports.AccountTickets(account)).toBeNull();
+    DoRequest.mockResolvedValue(list([ticket('10', { account: '3', status: 'PP' }), ticket('11')]));
+    expect((await reports.AccountTickets(account))?.map(({ objid }) => objid)).toEqual(['10']);
     await reports.AccountTickets(account);
     expect(DoRequest).toHaveBeenCalledTimes(2);
 });

@@ -8,14 +8,16 @@ import { ServiceRequests } from './data/service-requests';
 import type { DataObject } from './model/data-object';
 import type { PayAccount } from './model/pay-account';
 import type { Place } from './model/place';
-import { isServerId } from './model/storage';
+import { isServerId, type Storage } from './model/storage';
 import type { Ticket } from './model/ticket';
 import type { TicketProduct } from './model/ticket-product';
-import { syncService } from './sync-service';
+import { syncService, type RequestParams } from './sync-service';
 
-export interface ReportPeriod {
+/** What the reports show: a span of time, and the steps between which they add up. */
+export interface PeriodRecord {
     readonly ini: Date;
     readonly end: Date;
+    readonly steps: readonly { readonly date: Date; readonly text: string }[];
 }
 
 /** What was sold of one product in the period. */
@@ -24,6 +26,16 @@ export interface ProductSales {
     readonly name: string | null;
     readonly price: number | null;
     readonly items: readonly { readonly objid: string; readonly inoffer: boolean; readonly charge: number }[];
+}
+
+interface ListAnswer {
+    readonly tickets: readonly UpdateRow[];
+    /** Those that the tickets name. */
+    readonly sessions: readonly UpdateRow[];
+    readonly products: readonly ProductSales[];
+    /** Units of earlier answers that were returned or cancelled since. */
+    readonly unsold: readonly string[];
+    readonly timestamp: string;
 }
 
 /** A list that grows with each load: the server sends only what has changed since its last answer. */
@@ -41,7 +53,20 @@ function ascending<T>(entries: ReadonlyMap<string, T>): T[] {
     return [...entries].sort(([one], [other]) => Number(one) - Number(other)).map(([, entry]) => entry);
 }
 
-/** The venue's past: tickets and sales that the live objects no longer hold, as objects of their own. */
+/** Takes out units that no longer count as sold, and the products of which none is left. */
+function withdraw(sales: Map<string, ProductSales>, unsold: ReadonlySet<string>): void {
+    if (unsold.size === 0) return;
+    for (const [objid, product] of sales) {
+        const items = product.items.filter(item => !unsold.has(item.objid));
+        if (items.length === 0) sales.delete(objid);
+        else if (items.length < product.items.length) sales.set(objid, { ...product, items });
+    }
+}
+
+/**
+ * The venue's past: tickets and sales that the live objects no longer hold, as objects of their own. A list is null when
+ * it could not be loaded, or when another period was chosen meanwhile: that is not the same as no sales.
+ */
 @Injectable({ providedIn: 'root' })
 export class reportService implements OnDestroy {
     private readonly _data = inject(dataService);
@@ -52,7 +77,7 @@ export class reportService implements OnDestroy {
     /** The settings of the period chooser; only kept here. */
     Config: unknown = null;
 
-    private _period: ReportPeriod | null = null;
+    private _period: PeriodRecord | null = null;
     private _income: Grown<Ticket> | null = null;
     private _products: Grown<ProductSales> | null = null;
     private readonly _memo = new Map<string, Promise<Ticket[] | null>>();
@@ -63,33 +88,34 @@ export class reportService implements OnDestroy {
         this._expiry.unsubscribe();
     }
 
-    get Period(): ReportPeriod | null {
+    get Period(): PeriodRecord | null {
         return this._period;
     }
 
-    set Period(period: ReportPeriod | null) {
+    set Period(period: PeriodRecord | null) {
         this._period = period;
         this.OnPeriodChanged.next();
     }
 
     /** All tickets of the period. */
-    async LoadIncome(place: Place | null): Promise<readonly Ticket[]> {
+    async LoadIncome(place: Place | null): Promise<readonly Ticket[] | null> {
         if (!place) return [];
         const list = (this._income = this._listFor(place, this._income));
         const answer = await this._askList('place/ticketlst.php', place, list);
         // Another venue or period has been chosen meanwhile: the answer belongs to nobody.
-        if (!answer || list !== this._income) return [];
-        for (const ticket of this._tickets(answer.tickets)) list.entries.set(ticket.objid!, ticket);
+        if (!answer || list !== this._income) return null;
+        for (const ticket of this._tickets(answer)) list.entries.set(ticket.objid!, ticket);
         list.timestamp = answer.timestamp;
         return ascending(list.entries);
     }
 
     /** What was sold of each product in the period. */
-    async LoadProducts(place: Place | null): Promise<readonly ProductSales[]> {
+    async LoadProducts(place: Place | null): Promise<readonly ProductSales[] | null> {
         if (!place) return [];
         const list = (this._products = this._listFor(place, this._products));
         const answer = await this._askList('place/productlst.php', place, list);
-        if (!answer || list !== this._products) return [];
+        if (!answer || list !== this._products) return null;
+        withdraw(list.entries, new Set(answer.unsold));
         for (const product of answer.products) {
             const known = list.entries.get(product.objid);
             const items = new Map([...(known?.items ?? []), ...product.items].map(item => [item.objid, item]));
@@ -104,26 +130,24 @@ export class reportService implements OnDestroy {
         return (await this._details('place/ticketnfo.php', objids, 'TICKET', 'create-tickets')) as Ticket[];
     }
 
-    /** The units sold of products. */
+    /** The units sold of products in the period. */
     async ProductObjects(objids: readonly string[] | null): Promise<readonly TicketProduct[]> {
-        return (await this._details(
-            'place/productnfo.php',
-            objids,
-            'TICKETPRODUCT',
-            'create-products',
-        )) as TicketProduct[];
+        const path = 'place/productnfo.php';
+        const built = await this._details(path, objids, 'TICKETPRODUCT', 'create-products', this._span);
+        return built as TicketProduct[];
     }
 
-    async LoadCreatedTickets(place: Place | null, ini: Date, end: Date): Promise<readonly Ticket[]> {
-        return (await this._LoadTickets(place, ini, end, false)) ?? [];
+    LoadCreatedTickets(place: Place | null, ini: Date, end: Date): Promise<readonly Ticket[] | null> {
+        return this._LoadTickets(place, ini, end, false);
     }
 
-    async LoadUpdatedTickets(place: Place | null, ini: Date, end: Date): Promise<readonly Ticket[]> {
-        return (await this._LoadTickets(place, ini, end, true)) ?? [];
+    /** The tickets that were changed or paid between these times. */
+    LoadUpdatedTickets(place: Place | null, ini: Date, end: Date): Promise<readonly Ticket[] | null> {
+        return this._LoadTickets(place, ini, end, true);
     }
 
     /** The valid tickets of an account from the last year. A load that failed is tried again at the next call. */
-    async AccountTickets(account: PayAccount): Promise<readonly Ticket[]> {
+    async AccountTickets(account: PayAccount): Promise<readonly Ticket[] | null> {
         const known = this._accounts.get(account.objref);
         if (known) return known;
         const [ini, end] = [new Date(), new Date()];
@@ -131,7 +155,7 @@ export class reportService implements OnDestroy {
         // The server's clock may be ahead of this one, and the newest tickets are owed too.
         end.setDate(end.getDate() + 1);
         const loaded = await this._LoadTickets(account.place, ini, end, true);
-        if (!loaded) return [];
+        if (!loaded) return null;
         const tickets = loaded.filter(ticket => ticket.IsValid && ticket.account === account);
         this._accounts.set(account.objref, tickets);
         return tickets;
@@ -142,15 +166,18 @@ export class reportService implements OnDestroy {
         this._products = null;
     }
 
+    private get _span() {
+        return { dateini: seconds(this._period?.ini), dateend: seconds(this._period?.end) };
+    }
+
     private _listFor<T>(place: Place, list: Grown<T> | null): Grown<T> {
         const of = [place.objid, seconds(this._period?.ini), seconds(this._period?.end)].join();
         return list?.of === of ? list : { of, timestamp: 0, entries: new Map() };
     }
 
     private async _askList(path: string, place: Place, { timestamp }: Grown<unknown>) {
-        const span = { dateini: seconds(this._period?.ini), dateend: seconds(this._period?.end) };
-        const answer = await this._requests.AskOrTell(path, { place: place.objid, timestamp, ...span });
-        return answer as { tickets: UpdateRow[]; products: ProductSales[]; timestamp: string } | null;
+        const params = { place: place.objid, timestamp, ...this._span };
+        return (await this._requests.AskOrTell(path, params)) as ListAnswer | null;
     }
 
     /** Screens that open together ask once: a load is shared for ten seconds. Null when it failed. */
@@ -170,20 +197,17 @@ export class reportService implements OnDestroy {
     }
 
     private async _DoLoadTickets(place: Place, ini: Date, end: Date, updated: boolean): Promise<Ticket[] | null> {
-        const span = { dateini: seconds(ini), dateend: seconds(end), updated };
-        const answer = await this._requests.AskOrTell('place/ticketlst.php', {
-            place: place.objid,
-            timestamp: 0,
-            ...span,
-        });
-        return answer && this._tickets(answer['tickets'] as UpdateRow[]);
+        const params = { place: place.objid, timestamp: 0, dateini: seconds(ini), dateend: seconds(end), updated };
+        const answer = (await this._requests.AskOrTell('place/ticketlst.php', params)) as ListAnswer | null;
+        return answer && this._tickets(answer);
     }
 
     /** Tickets of their own, whose references find the live objects but leave nothing among them. */
-    private _tickets(rows: readonly UpdateRow[]): Ticket[] {
+    private _tickets({ tickets, sessions }: ListAnswer): Ticket[] {
         return this._quietly('load-tickets', () => {
             const storage = this._data.CreateStorage();
-            return rows.map(row => {
+            for (const row of sessions) this._object(row, storage);
+            return tickets.map(row => {
                 const ticket = this._data.NewObject('TICKET', row.objid, { volatile: true, storage }) as Ticket;
                 ticket.FromData(row);
                 return ticket;
@@ -196,9 +220,10 @@ export class reportService implements OnDestroy {
         objids: readonly string[] | null,
         wanted: TableName,
         source: string,
+        params: RequestParams | null = null,
     ): Promise<readonly DataObject[]> {
         if (!objids?.length) return [];
-        const answer = await this._requests.AskOrTell(path, null, objids);
+        const answer = await this._requests.AskOrTell(path, params, objids);
         if (!answer) return [];
         return this._quietly(source, () => this._build(answer['updates'] as UpdateRow[], wanted));
     }
@@ -213,12 +238,20 @@ export class reportService implements OnDestroy {
                 console.error(`[TICKETS] Could not create object '${table}@${objid}'`);
                 continue;
             }
-            let object = this._data.GetByRef(table, objid) ?? storage.GetByRef(table, objid);
-            if (!object) storage.AddObject((object = this._data.NewObject(table, objid, { volatile: true, storage })));
-            if (object.IsVolatile) object.FromData(row);
+            const object = this._object(row, storage);
             if (table === wanted) built.push(object);
         }
         return built;
+    }
+
+    /** The live object of a row as it is, or one built of the row. */
+    private _object(row: UpdateRow, storage: Storage): DataObject {
+        const { table, objid } = row;
+        let object = this._data.GetByRef(table, objid) ?? storage.GetByRef(table, objid);
+        if (!object) storage.AddObject((object = this._data.NewObject(table, objid, { volatile: true, storage })));
+        // Sessions are always volatile, and a live one may know better since when its device is at work.
+        if (object.IsVolatile && !object.IsLoaded) object.FromData(row);
+        return object;
     }
 
     /** No screen redraws while many objects are made. */
