@@ -2,7 +2,6 @@ import { CatalogObject } from './catalog-object';
 import { describe } from './describe';
 import { PriceParts, pricedParts, toCents } from './price-parts';
 import type { Product } from './product';
-import type { ProductCategory } from './product-category';
 import type { ProductOption } from './product-option';
 import { SelectOption } from './select-option';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
@@ -73,7 +72,7 @@ export class ProductSelect extends ProductSelectData {
     get IsCompleted(): boolean {
         const choices = this.options.filter(choice => choice.IsValid && choice.IsActive);
         const chosen = new Set(choices.flatMap(({ option }) => option ?? []));
-        return this.product?.categories.every(category => isFilled(category, chosen)) ?? true;
+        return this.product?.categories.every(category => category.IsFilled(chosen)) ?? true;
     }
 
     get Price(): PriceParts {
@@ -113,12 +112,4 @@ export class ProductSelect extends ProductSelectData {
     private _IsOfProduct({ option }: SelectOption): boolean {
         return this.product?.categories.some(category => category === option?.category) ?? false;
     }
-}
-
-function isFilled(category: ProductCategory, chosen: ReadonlySet<ProductOption>): boolean {
-    if (!category.options.some(option => option.IsAvailable) || !category.IsOffered(chosen)) return true;
-    const count = category.options.filter(option => chosen.has(option)).length;
-    if (category.type === 'SINGLE') return count > 0;
-    if (category.type === 'FIXED') return count >= (category.fxmin ?? 0) && count <= (category.fxmax ?? 0);
-    return category.type === 'MULTIPLE';
 }
