@@ -15,7 +15,7 @@ export class Venue {
 
     /** What the panel names itself. */
     title(id: string): Promise<string> {
-        return this.panel(id).locator('.zb-title').innerText();
+        return this.panel(id).locator('.zb-title:visible').innerText();
     }
 
     async openMenu(): Promise<this> {

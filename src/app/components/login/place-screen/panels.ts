@@ -39,6 +39,7 @@ const close: PanelRequest = { scnd: null, args: null };
 const tables: PanelFace = { title: '@place_placeorder_tab', icon: restaurantOutline };
 const tickets: PanelFace = { title: '@place_viewtickets_tab', icon: receiptOutline };
 const products: PanelFace = { title: '@place_viewproducts_tab', icon: wineOutline };
+const offers: PanelFace = { title: '@place_viewoffers_tab', icon: pricetagsOutline };
 const settings: PanelFace = { title: '@place_placeinfo_tab', icon: settingsOutline };
 const reports: PanelFace = { title: '@place_reports_tab', icon: barChartOutline };
 
@@ -46,15 +47,16 @@ const reports: PanelFace = { title: '@place_reports_tab', icon: barChartOutline 
 export const PANELS = {
     'ui-place-view': {
         ...tables,
-        tabs: {
-            placeorder: tables,
-            placetickets: tickets,
-            placeproducts: products,
-            placeoffers: { title: '@place_viewoffers_tab', icon: pricetagsOutline },
-            placewaiters: { title: '@place_viewwaiters_tab', icon: peopleOutline },
-        },
+        load: () => import('../place/view/place-view-screen').then(({ PlaceViewScreen }) => PlaceViewScreen),
     },
+    // The tabs of the service screen
+    'ui-tab-order': tables,
     'ui-tab-tickets': tickets,
+    'ui-tab-products': products,
+    'ui-tab-offers': offers,
+    'ui-tab-extras': { title: '@place_tables_option_extras', icon: createOutline },
+    'ui-tab-waiters': { title: '@place_viewwaiters_tab', icon: peopleOutline },
+
     'ui-cash-view': { title: '@place_cash_title', icon: cashOutline, close },
     'ui-account-view': { title: '@menu_place_accounts', icon: peopleCircleOutline, close },
     'ui-area-view': { title: '@place_view_area_information', icon: mapOutline, close },

@@ -34,6 +34,8 @@ class TestPanel {
 const made: TestPanel[] = [];
 
 const table = PANELS as Record<string, Panel>;
+/** The shell alone: each panel's own screen has its own tests. */
+for (const [name, panel] of Object.entries(table)) table[name] = { ...panel, load: undefined };
 const ticked = new Subject<void>();
 const stages = new Subject<number>();
 const printing = { OpenDrawer: vi.fn() };

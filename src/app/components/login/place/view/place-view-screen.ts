@@ -1,0 +1,126 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    EventEmitter,
+    Input,
+    OnChanges,
+    OnInit,
+    Output,
+    SimpleChanges,
+    inject,
+} from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { addIcons } from 'ionicons';
+import { chevronForwardOutline, warningOutline } from 'ionicons/icons';
+import { merge } from 'rxjs';
+import { alertService } from '../../../../modules/common/alert-service';
+import { languageSupport } from '../../../../modules/common/language-support';
+import { dataService } from '../../../../modules/data-service';
+import type { Place } from '../../../../modules/model/place';
+import type { Ticket } from '../../../../modules/model/ticket';
+import type { User } from '../../../../modules/model/user';
+import { PanelRequest, viewService } from '../../../../modules/view-service';
+import { PANELS, PanelFace } from '../../place-screen/panels';
+import { UiPanel } from '../../place-screen/ui-panel/ui-panel';
+import { TABS, Tab } from './tabs';
+
+/** The ticket list stands beside the tabs on a wide screen, and is one of them on a phone. */
+const TICKETS = 'placetickets';
+
+/** What staff work with all day: the tables, the orders, and for the owner what the venue sells and who works there. */
+@Component({
+    selector: 'ui-place-view',
+    imports: [IonIcon, UiPanel],
+    templateUrl: './place-view-screen.html',
+    styleUrl: './place-view-screen.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class PlaceViewScreen extends languageSupport implements OnInit, OnChanges {
+    @Input({ required: true }) user!: User;
+    @Input({ required: true }) place!: Place;
+    /** A ticket to show in the ticket list. */
+    @Input() ticket: Ticket | null = null;
+
+    @Output() readonly onPanel = new EventEmitter<PanelRequest>();
+    /** The column with the ticket list is to open or close. */
+    @Output() readonly onRight = new EventEmitter<void>();
+
+    protected readonly view = inject(viewService);
+    private readonly _alert = inject(alertService);
+    private readonly _data = inject(dataService);
+
+    private _tab: string | null = null;
+    /** Tabs are made on their first visit, and then kept. */
+    private readonly _created = new Set([TICKETS]);
+
+    constructor() {
+        super();
+        addIcons({ chevronForwardOutline, warningOutline });
+        this.Follow(merge(this.view.OnViewChanged, this.view.OnTheme));
+        this.Follow(this.view.OnTabChanged, tab => void this.OnTab(tab));
+    }
+
+    ngOnInit(): void {
+        this.Follow(merge(this.user.OnRefresh, this.place.OnRefresh));
+        if (!this.ticket) void this.OnTab('placeorder');
+    }
+
+    /** The shell has asked the open editors already when it hands over a ticket. */
+    ngOnChanges({ ticket }: SimpleChanges): void {
+        if (ticket && this.ticket) this._show(TICKETS);
+    }
+
+    protected get tabs(): readonly Tab[] {
+        return this.view.Mobile ? TABS : TABS.filter(({ name }) => name !== TICKETS);
+    }
+
+    protected get buttons(): readonly Tab[] {
+        const isOwner = this.place.IsOwner(this.user);
+        return TABS.filter(({ button }) => button === 'everybody' || (button === 'owner' && isOwner));
+    }
+
+    protected face({ panel }: Tab): PanelFace {
+        return PANELS[panel];
+    }
+
+    protected isCreated({ name }: Tab): boolean {
+        return this._created.has(name);
+    }
+
+    protected isCurrent({ name }: Tab): boolean {
+        return this._tab === name;
+    }
+
+    InTab(tab: string): boolean {
+        return this.view.Mode === 'VIEW' && this._tab === tab;
+    }
+
+    async OnTab(tab: string): Promise<void> {
+        if (!TABS.some(({ name }) => name === tab)) return;
+        if (tab === this._tab && tab !== TICKETS) return;
+        if (!(await this.view.GrantViewChange())) return;
+        if (this._tab === TICKETS) this.onPanel.emit({ scnd: null, args: null });
+        if (tab === TICKETS && this.view.Desktop) {
+            this.onPanel.emit({ scnd: null, args: null, sync: () => this.onRight.emit() });
+            return;
+        }
+        this._show(tab);
+    }
+
+    OnPanel(request: PanelRequest): void {
+        this.onPanel.emit(request);
+    }
+
+    async SendActivationMail(): Promise<void> {
+        const { email } = this.user;
+        if (!email || !(await this._data.DoActivate(email))) return;
+        const message = this.tr('@user_activation_mail_sent_message', [email]);
+        await this._alert.Tell(this.tr('@user_activation_mail_sent_title'), message, true);
+    }
+
+    private _show(tab: string): void {
+        this._created.add(tab);
+        this._tab = tab;
+        this.Redraw();
+    }
+}
