@@ -49,7 +49,8 @@ export class AskWaiter extends AskWaiterData {
         if (!this.status || this.status === 'DE') return false;
         const { ticket } = this;
         if (!ticket) return true;
-        if (!ticket.IsValid) return false;
+        // One that was moved to the bar calls nobody to its old table.
+        if (!ticket.IsValid || ticket.qrcode !== this.qrcode) return false;
         return !(ticket.IsPaid && (this.reason === 'PAYCASH' || this.reason === 'PAYCARD'));
     }
 

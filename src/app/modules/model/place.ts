@@ -95,8 +95,10 @@ export class Place extends PlaceSettings {
 
     /** The ticket to work on for a table, or for the bar: the one in the cart, else a new one. */
     CreateTicket(table: QrCode | null): Ticket {
+        // An order that is being changed takes in no new one.
         const open = this.cart.filter(
-            ticket => ticket.qrcode === table && ['PR', 'AC'].includes(ticket.status ?? '') && ticket.IsRecent,
+            ({ CopyOf, qrcode, status, IsRecent }) =>
+                !CopyOf && qrcode === table && ['PR', 'AC'].includes(status ?? '') && IsRecent,
         );
         for (const ticket of open) ticket.created = null;
         return open.at(-1) ?? this._NewTicket(table);

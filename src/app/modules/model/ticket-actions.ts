@@ -1,28 +1,44 @@
-import type { Place } from './place';
+import { AskWaiter } from './ask-waiter';
+import type { Business } from './business';
+import type { PayAccount } from './pay-account';
 import type { QrCode } from './qr-code';
 import { type PaymentCode, Ticket } from './ticket';
 import { applyCopy } from './ticket-copy';
+import { TicketInvoice } from './ticket-invoice';
 import type { TicketProduct } from './ticket-product';
 
-/** What staff do with an order, one operation each. None of them sends: the caller commits the tickets. */
+/** What staff do with an order, one operation each. None of them sends: the caller commits the tickets that it names. */
 
-const reckon = (...tickets: Ticket[]) => {
-    for (const ticket of tickets) {
-        ticket.isopen = true;
-        ticket.DoUpdate();
-        ticket.isopen = false;
-    }
-};
+const unitsOf = (ticket: Ticket) => ticket.products.filter(({ status }) => status !== 'DE');
 
-const closeIfEmpty = (ticket: Ticket) => {
-    if (ticket.products.every(({ status }) => status === 'DE')) ticket.status = 'DE';
-};
+/** A ticket with nothing on it is a deleted one, also for the account that it was put on. */
+function closeIfEmpty(ticket: Ticket): void {
+    if (unitsOf(ticket).length) return;
+    ticket.status = 'DE';
+    if (ticket.account) ticket.account = null;
+}
 
-/** An order leaves the cart. What was changed on a copy comes to the ticket that was copied, which is the answer then. */
+/** The table shows that money has to be brought back. */
+function askRefund(ticket: Ticket): void {
+    if (!ticket.ToRefund || !ticket.qrcode) return;
+    const isRefund = ({ IsValid, reason }: AskWaiter) => IsValid && reason === 'REFUND';
+    const request = ticket.requests.find(isRefund) ?? new AskWaiter(null, ticket.data);
+    Object.assign(request, { ticket, status: 'AC', reason: 'REFUND', amount: Number(ticket.ToRefund) });
+    ticket.request = request;
+}
+
+// Ordering
+
+/**
+ * What was composed or edited in the cart becomes the order. Answers the ticket to pay and to commit: for a copy the one
+ * that it was made of.
+ */
 export function placeOrder(cart: Ticket): Ticket {
     const ticket = cart.CopyOf ? applyCopy(cart) : cart;
+    if (ticket.IsEmpty) ticket.DoCancel();
     // When another device has taken the money meanwhile, the server makes an order of its own of what came on top.
-    if (!ticket.IsPaid) ticket.status = 'AC';
+    else if (!ticket.IsPaid) ticket.status = 'AC';
+    else askRefund(ticket);
     leaveCart(cart);
     return ticket;
 }
@@ -30,7 +46,7 @@ export function placeOrder(cart: Ticket): Ticket {
 /** What is in the cart is given up, and with a copy the order itself, which is the answer then: it is to be sent. */
 export function dropOrder(cart: Ticket): Ticket | null {
     const ticket = cart.CopyOf ? applyCopy(cart) : null;
-    ticket?.DoCancel();
+    if (ticket) reject(ticket);
     leaveCart(cart);
     return ticket;
 }
@@ -40,34 +56,68 @@ function leaveCart(cart: Ticket): void {
     cart.isopen = false;
 }
 
-/** Takes the money. Where an invoice has to be made first, the payment waits for it. */
-export function pay(ticket: Ticket, payment: PaymentCode, given: number | null = null): void {
-    if (ticket.ToInvoice && !ticket.invoice) {
-        ticket.pendpay = payment;
-        return;
-    }
-    ticket.given = given;
-    ticket.payment = payment;
-}
-
 export function add(ticket: Ticket, ...items: TicketProduct[]): void {
     for (const item of items) ticket.CartAdd(item);
-    reckon(ticket);
+    ticket.Reckon();
 }
 
+// Money
+
+/**
+ * Takes the money, with the amount handed over where that was asked for. A ticket that needs an invoice holds the payment
+ * back in `pendpay` until `makeInvoice`. False when another device has taken the money meanwhile.
+ */
+export function pay(ticket: Ticket, method: PaymentCode, given?: number | null): boolean {
+    if (ticket.IsPaid) return false;
+    if (given !== undefined) ticket.given = given;
+    if (ticket.ToInvoice && !ticket.invoice) ticket.pendpay = method;
+    else ticket.payment = method;
+    return true;
+}
+
+/** Puts the ticket on a customer's account; false when it has been paid meanwhile. */
+export function payOnAccount(ticket: Ticket, account: PayAccount): boolean {
+    if (ticket.IsPaid) return false;
+    // The method first: with its account the ticket counts as paid, and would not ask for its receipt.
+    ticket.payment = 'PAYACCOUNT';
+    ticket.account = account;
+    return true;
+}
+
+/** Corrects how a paid ticket was paid. */
+export function changePayment(ticket: Ticket, method: PaymentCode): void {
+    if (ticket.account) ticket.account = null;
+    ticket.payment = method;
+}
+
+/** Writes the ticket's invoice to a client, prints it, and takes the payment that was waiting for it. */
+export function makeInvoice(ticket: Ticket, client: Business): void {
+    const { pendpay } = ticket;
+    ticket.DoPrint(false, false, true);
+    ticket.invoice = Object.assign(new TicketInvoice(null, ticket.data), { ticket, client, status: 'AC' });
+    ticket.pendpay = null;
+    if (pendpay && !ticket.IsPaid) ticket.payment = pendpay;
+}
+
+/** Takes units off. Those of a paid ticket wait until `refund` says that their money was given back. */
 export function takeBack(ticket: Ticket, ...items: TicketProduct[]): void {
-    const settled = ticket.IsPaid && !ticket.IsToPay;
+    const status = ticket.IsSettled ? 'UN' : 'DE';
     for (const item of items) {
-        item.status = settled ? 'UN' : 'DE';
+        item.status = status;
+        // What is ready already concerns neither bar nor kitchen.
         if (!item.HasEvent('RD')) ticket.CartDel(item, false);
     }
-    ticket.DoUpdate();
+    ticket.Reckon();
+    askRefund(ticket);
     closeIfEmpty(ticket);
 }
 
+/** The money for all that was taken off has been given back. */
 export function refund(ticket: Ticket): void {
-    for (const item of ticket.products) if (item.status === 'UN') item.status = 'DE';
-    for (const applied of ticket.offers) if (applied.status === 'UN') applied.status = 'DE';
+    if (ticket.request?.reason === 'REFUND') ticket.request = null;
+    for (const part of [...ticket.products, ...ticket.offers, ...ticket.extras]) {
+        if (part.status === 'UN') part.status = 'DE';
+    }
     ticket.DoUpdate();
     closeIfEmpty(ticket);
 }
@@ -75,22 +125,24 @@ export function refund(ticket: Ticket): void {
 export function reject(ticket: Ticket): void {
     ticket.DoCancel();
     ticket.DoUpdate();
+    askRefund(ticket);
     closeIfEmpty(ticket);
 }
 
+/** A paid ticket is an open order again, of what is still on it. */
 export function reopen(ticket: Ticket): void {
     for (const part of [...ticket.products, ...ticket.offers, ...ticket.extras]) {
         if (part.status === 'UN') part.status = 'DE';
     }
-    for (const item of ticket.products) {
-        if (item.status !== 'DE') for (const event of ['RD', 'PP', 'PD'] as const) item.DelEvent(event);
-    }
+    for (const item of unitsOf(ticket)) for (const event of ['RD', 'PP', 'PD'] as const) item.DelEvent(event);
     if (ticket.invoice) ticket.invoice = null;
     if (ticket.account) ticket.account = null;
     ticket.payment = null;
     ticket.status = 'AC';
-    reckon(ticket);
+    ticket.Reckon();
 }
+
+// Moving
 
 function move(items: readonly TicketProduct[], from: Ticket, to: Ticket): void {
     for (const item of items) {
@@ -98,46 +150,64 @@ function move(items: readonly TicketProduct[], from: Ticket, to: Ticket): void {
         item.ticket = to;
         to.AddProduct(item);
     }
+    for (const ticket of [from, to]) ticket.Reckon();
 }
 
-export interface Merge {
-    readonly ticket: Ticket;
-    readonly other: Ticket;
-    readonly items: readonly TicketProduct[];
+/** The orders of the same table, or of the bar, that can be merged into this one. What is paid would be charged again. */
+export function mergeable(ticket: Ticket): readonly Ticket[] {
+    if (ticket.IsPaid) return [];
+    return ticket.place!.tickets.filter(other => {
+        const isNear = other !== ticket && other.qrcode === ticket.qrcode && other.IsRecent;
+        const isOrdered = (other.status === 'AC' || other.status === 'RD') && other.IsValid;
+        return isNear && isOrdered && !other.IsPaid && !other.IsToPay;
+    });
 }
 
-/** Shows the units of the other ticket on this one. */
-export function previewMerge(ticket: Ticket, other: Ticket): Merge {
-    const items = other.products.filter(({ status }) => status !== 'DE');
-    for (const item of items) {
-        item.ticket = ticket;
-        ticket.AddProduct(item);
+/** How the ticket will look with the other one merged into it: a copy to show, which changes neither of them. */
+export function previewMerge(ticket: Ticket, other: Ticket): Ticket {
+    const preview = ticket.Copy();
+    for (const unit of unitsOf(other)) {
+        const item = unit.Copy();
+        Object.assign(item, { ticket: preview, offer: null });
+        preview.AddProduct(item);
     }
-    ticket.DoUpdate();
-    other.DoUpdate();
-    return { ticket, other, items };
+    preview.Reckon();
+    return preview;
 }
 
-export function merge({ ticket, other, items }: Merge): void {
-    move(items, other, ticket);
-    other.DoCancel();
-    reckon(ticket, other);
+/** Takes in the other ticket, which ends; both have to be committed. False when one of them was paid meanwhile. */
+export function merge(ticket: Ticket, other: Ticket): boolean {
+    if (!mergeable(ticket).includes(other)) return false;
+    move(unitsOf(other), other, ticket);
+    // Allergies stand there.
+    const notes = new Set([ticket.comments, other.comments].filter(text => !!text));
+    if (notes.size) ticket.comments = [...notes].join('\n');
+    other.status = 'DE';
+    return true;
 }
 
-export function split(ticket: Ticket, ...items: TicketProduct[]): Ticket {
-    const { place, qrcode, taxrate, data } = ticket;
+/** Parts units off into an order of their own; both have to be committed. Null when the ticket was paid meanwhile. */
+export function split(ticket: Ticket, ...items: TicketProduct[]): Ticket | null {
+    if (ticket.IsPaid) return null;
+    const { data, status, place, qrcode, taxrate, printed } = ticket;
     const part = new Ticket(null, data);
-    part.status = ticket.status;
-    Object.assign(part, { session: data.session, place, qrcode, taxrate });
-    (place as Place).AddTicket(part);
+    Object.assign(part, { status, session: data.session, place, qrcode, taxrate, printed });
+    place!.AddTicket(part);
     move(items, ticket, part);
-    reckon(ticket, part);
     return part;
 }
 
+/** Moves the ticket to another table, or to the bar, with what its guests have asked for. */
 export function moveTo(ticket: Ticket, table: QrCode | null): void {
-    ticket.qrcode?.DelTicket(ticket);
+    const { qrcode } = ticket;
+    const requests = ticket.requests.filter(({ IsValid }) => IsValid);
+    qrcode?.DelTicket(ticket);
     ticket.qrcode = table;
     table?.AddTicket(ticket);
-    reckon(ticket);
+    for (const request of table ? requests : []) {
+        qrcode?.DelRequest(request);
+        request.ticket = ticket;
+        table!.AddRequest(request);
+    }
+    ticket.Reckon();
 }

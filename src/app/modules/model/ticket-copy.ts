@@ -1,41 +1,62 @@
 import type { Ticket } from './ticket';
 import { unitsOfCopy } from './ticket-edits';
+import type { TicketExtra } from './ticket-extra';
+import type { TicketOffer } from './ticket-offer';
+
+/** What staff have changed on a copy of a ticket: units, notes, supplements taken off or put back, offers priced by hand. */
+function editsOf(copy: Ticket) {
+    return {
+        ...unitsOfCopy(copy),
+        notes: copy.Edits?.notes ? [copy.comments] : [],
+        offers: copy.offers.filter(({ IsValid, CopyOf, fixed, price }) => {
+            const before = CopyOf as TicketOffer | null;
+            return IsValid && (fixed !== (before?.fixed ?? false) || price !== (before?.price ?? null));
+        }),
+        extras: copy.extras.filter(({ IsValid, CopyOf, status }) => {
+            return IsValid && status !== ((CopyOf as TicketExtra | null)?.status ?? 'AC');
+        }),
+    };
+}
+
+/** Whether something would be lost if the order in the cart, a new one or a copy, were dropped. */
+export function isEdited(cart: Ticket): boolean {
+    if (!cart.CopyOf) return !cart.IsEmpty || Boolean(cart.comments);
+    return Object.values(editsOf(cart)).some(({ length }) => length > 0);
+}
 
 /**
- * Brings what staff changed on a copy of a ticket to the ticket itself, and answers that: units, notes, supplements taken
- * off or put back, and offers priced by hand. The copy is never sent. Doing it again changes nothing more.
+ * Brings what staff changed on a copy of a ticket to the ticket itself, and answers that. The copy is never sent. Doing it
+ * again changes nothing more.
  */
 export function applyCopy(copy: Ticket): Ticket {
     const ticket = copy.CopyOf as Ticket;
-    const offers = copy.offers.filter(({ IsValid }) => IsValid).map(applied => ({ applied, units: applied.products }));
-    const { added, removed } = unitsOfCopy(copy);
+    const { added, removed, notes, offers, extras } = editsOf(copy);
+    // Read while the units are still on the copy.
+    const repriced = offers.map(applied => ({ applied, units: applied.products }));
     for (const item of added) {
         item.ticket = ticket;
         item.offer = null;
         ticket.CartAdd(item);
     }
     // What another device has been paid for meanwhile is to be given back.
-    const gone = ticket.IsPaid && !ticket.IsToPay ? 'UN' : 'DE';
+    const gone = ticket.IsSettled ? 'UN' : 'DE';
     for (const item of removed) {
         item.status = gone;
         ticket.CartDel(item, false);
     }
-    if (copy.Edits?.notes) ticket.comments = copy.comments;
+    if (notes.length) ticket.comments = copy.comments;
 
-    const wasOpen = ticket.isopen;
-    ticket.isopen = true;
-    ticket.DoRefresh(ticket.table, true);
-    for (const { applied, units } of offers) {
+    ticket.Reckon();
+    for (const { applied, units } of repriced) {
         const unit = ticket.products.find(item => units.some(other => other === item || other.CopyOf === item));
         if (unit?.offer?.offer !== applied.offer) continue;
         const { fixed, price } = applied;
         Object.assign(unit.offer, { fixed, price });
     }
-    for (const { extra, status } of copy.extras.filter(({ IsValid }) => IsValid)) {
+    for (const { extra, status } of extras) {
         const own = ticket.extras.find(applied => applied.IsValid && applied.extra === extra);
         if (own && own.status !== status) own.status = status;
     }
-    ticket.DoRefresh(ticket.table, true);
-    ticket.isopen = wasOpen;
+    ticket.Reckon();
     return ticket;
 }

@@ -46,10 +46,15 @@ export class TicketExtra extends TicketExtraData {
         return this.price;
     }
 
-    /** A charge for the ticket is given back when it was taken off; one for each unit, with the units given back. */
+    /**
+     * A charge for the ticket is given back when it was taken off, or with the last of what was ordered; one for each unit,
+     * with the units given back.
+     */
     get RefundPrice(): number {
-        if (!this._counts || !this.ticket?.IsPaid) return 0;
-        if (this.extra?.type === 'TICKET') return this.status === 'UN' ? this.price : 0;
+        const { ticket } = this;
+        if (!this._counts || !ticket?.IsPaid) return 0;
+        const isOver = this.status === 'UN' || ticket.products.every(item => item.status !== 'AC');
+        if (this.extra?.type === 'TICKET') return isOver ? this.price : 0;
         // The difference, so that a rounded percentage comes back as it was paid.
         return toCents(this._amount(['AC', 'UN']) - this.price);
     }

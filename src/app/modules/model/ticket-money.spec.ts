@@ -147,9 +147,9 @@ describe('units that move to another ticket', () => {
         for (const ticket of [one, other]) await bar.send(ticket);
         expect([one.price, other.price]).toEqual([7, 5]);
 
-        const move = waiter.previewMerge(one, other);
-        expect([one.price, other.price]).toEqual([13.1, 0]);
-        waiter.merge(move);
+        expect(waiter.previewMerge(one, other).price).toBe(12);
+        expect([one.price, other.price, one.Length, other.Length]).toEqual([7, 5, 2, 2]);
+        expect(waiter.merge(one, other)).toBe(true);
         expect([one.price, other.price, other.status]).toEqual([12, 0, 'DE']);
         for (const ticket of [one, other]) await bar.send(ticket);
         expect([recordsOf(one), recordsOf(other)]).toEqual([
@@ -157,7 +157,7 @@ describe('units that move to another ticket', () => {
             ['F 5', 'C 0'],
         ]);
 
-        const part = waiter.split(one, unit(one, cake), unit(one, tapa));
+        const part = waiter.split(one, unit(one, cake), unit(one, tapa))!;
         expect([one.price, part.price]).toEqual([6, 7.1]);
         for (const ticket of [one, part]) await bar.send(ticket);
         expect([recordsOf(one).at(-1), recordsOf(part)]).toEqual(['P 6', ['F 7.1']]);

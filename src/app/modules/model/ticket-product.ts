@@ -114,8 +114,7 @@ export class TicketProduct extends TicketProductData {
         // Only what was paid can be given back, also when it came onto a ticket while another device took the money.
         if (value === 'UN') this.AddEvent('PD');
         if (value === 'CC') {
-            const settled = this.ticket !== null && this.ticket.IsPaid && !this.ticket.IsToPay;
-            this.status = settled ? 'UN' : 'DE';
+            this.status = this.ticket?.IsSettled ? 'UN' : 'DE';
             return;
         }
         if (value !== 'AC' && value !== 'UN' && value !== 'DE') {

@@ -259,6 +259,14 @@ export class Ticket extends TicketRecords {
         if (!this.data.Clock.Enable) this._EmitRefresh();
     }
 
+    /** Chooses offers and supplements anew for what is on the ticket now, as an open editor does. */
+    Reckon(): void {
+        const wasOpen = this.isopen;
+        this.isopen = true;
+        this.DoUpdate();
+        this.isopen = wasOpen;
+    }
+
     /** The marks that tell what became of all units, and what the status means for supplements. */
     private _UpdateFlags(): void {
         if (this.IsComplete) {
@@ -266,12 +274,11 @@ export class Ticket extends TicketRecords {
             const toPay = valid.some(item => item.HasEvent('PP') && !item.HasEvent('PD'));
             this._SetFlagValue(TicketFlags.TicketReady, this._AreUnitsReady);
             this._SetFlagValue(TicketFlags.TicketToPay, toPay);
-            this._SetFlagValue(TicketFlags.TicketPaid, valid.length > 0 && valid.every(item => item.HasEvent('PD')));
+            this._SetFlagValue(TicketFlags.TicketPaid, this._AreUnitsPaid);
         }
         const { status } = this;
         for (const applied of this.extras) {
             const once = applied.extra?.type === 'TICKET';
-            if (status === 'PD' && applied.status === 'UN') applied.status = 'DE';
             if (status === 'CC' && once) applied.status = this.IsPaid ? 'UN' : 'DE';
             if (status === 'DE' && once) applied.status = 'DE';
         }
@@ -279,6 +286,11 @@ export class Ticket extends TicketRecords {
 
     get IsPaid(): boolean {
         return this.status === 'PD' || this.account !== null || this._GetFlagValue(TicketFlags.TicketPaid);
+    }
+
+    /** Its money has come: what is taken off has to be given back. */
+    get IsSettled(): boolean {
+        return this.IsPaid && !this.IsToPay;
     }
 
     get IsToPay(): boolean {
@@ -289,6 +301,13 @@ export class Ticket extends TicketRecords {
     get IsReady(): boolean {
         if (this.IsComplete) return this._AreUnitsReady;
         return this.status === 'RD' || this._GetFlagValue(TicketFlags.TicketReady);
+    }
+
+    /** What was refunded before the ticket was opened again says nothing of the units that have come since. */
+    private get _AreUnitsPaid(): boolean {
+        const valid = this.products.filter(item => item.IsValid);
+        const isOpenAgain = this.paidon === null && valid.every(({ status }) => status === 'DE');
+        return valid.length > 0 && !isOpenAgain && valid.every(item => item.HasEvent('PD'));
     }
 
     /** Nothing is left to prepare. What waits for its refund needs no cook. */
@@ -343,6 +362,8 @@ export class Ticket extends TicketRecords {
             const drawer =
                 (value === 'PAYCASH' && this.place?.OpenOnCash) || (value === 'PAYCARD' && this.place?.OpenOnCard);
             this.DoPrint(Boolean(drawer), true, true);
+            // What staff took off before was never charged, so it can't be given back either.
+            for (const applied of this.extras) if (applied.status === 'UN') applied.status = 'DE';
         }
         if (this.patchValue(this.Record, 'payment', value)) this.FieldChanged('payment');
         if (value) this.status = value === 'PAYACCOUNT' ? 'PP' : 'PD';
