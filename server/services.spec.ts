@@ -5,6 +5,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument } from 'pdf-lib';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
 import { openDemo, type DemoBar } from './testing/demo';
 import type { Device } from './testing/serve';
 import { insert, update, type Follower } from './testing/venue';
@@ -149,6 +150,23 @@ describe('PayPal', () => {
 });
 
 describe('the tax services', () => {
+    it('read whose certificate a file holds, and refuse one that cannot sign', async () => {
+        const name = 'O=Uno Bares\\, S.L., 2.5.4.97=VATES-B12345674, CN=ANA DIEZ - NIF 12345678Z, C=ES';
+        const own = await testCertificate(undefined, name);
+        const other = await testCertificate();
+        const old = await testCertificate('2021-01-01');
+        const read = (pem: string) =>
+            bar.owner.device.ask('taxes/readcert.php', {}, `"${Buffer.from(pem).toString('base64')}"`);
+        const holder = { certnam: 'Uno Bares, S.L.', certnif: 'B12345674' };
+        expect(await read(own.certificate + own.key)).toEqual({ errorcode: 0, ...holder });
+        const start = performance.now();
+        const useless = [own.certificate, own.certificate + other.key, old.certificate + old.key, 'no certificate'];
+        for (const pem of [...useless, '-----BEGIN CERTIFICATE-----'.repeat(25_000)]) {
+            expect((await read(pem)).errorcode).toBe(12);
+        }
+        expect(performance.now() - start).toBeLessThan(1000);
+    });
+
     it('accept a period but for the invoices that they are told to refuse', async () => {
         const { waiter, owner, place, server } = bar;
         const closing = owner.all('AUDIT').find(audit => audit.place === place)!;

@@ -17,7 +17,7 @@ interface Paper {
 
 /** The paper and margins that a page asks for in a rule that counts for nothing in a frame. */
 function layoutOf(page: string) {
-    const rule = /@page \{([^}]{0,600})\}/.exec(page)?.[1] ?? '';
+    const rule = /@page \{([^{}]{0,600})\}/.exec(page)?.[1] ?? '';
     const margin = (side: string) => Number(new RegExp(`margin-${side}: (\\d{1,2})mm`).exec(rule)?.[1] ?? 0);
     const [, width = 80, height = 200] = /size: (\d{2,3})mm (\d{2,4})mm/.exec(rule) ?? [];
     const [top, right, left] = ['top', 'right', 'left'].map(margin);

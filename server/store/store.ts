@@ -35,7 +35,7 @@ export class Store {
     private readonly _statements = new Map<string, Statement>();
     private readonly _listeners = new Set<(change: Change) => void>();
     private _highest: number;
-    private _answered = 0;
+    private _answered: number;
     private _stamp = 0;
     private _venues = new Set<string>();
     private _shared = false;
@@ -49,6 +49,8 @@ export class Store {
         migrate(this.db);
         this.sql(`INSERT OR IGNORE INTO meta VALUES ('founded', ?)`).run(toServerTime(Date.now()));
         this._highest = (this.sql(`SELECT value FROM meta WHERE name = 'stamp'`).pluck().get() as number) ?? 0;
+        // Devices may have heard of all that is stored, and ask only for what comes after it.
+        this._answered = this._highest;
     }
 
     /** When this database began. Another value tells the devices that their stored rows belong to another one. */

@@ -10,6 +10,8 @@ import { isStaff } from '../../rights/caller';
 import type { Row, Store } from '../../store/store';
 
 const LARGEST_PAGE = 4 * 1024 * 1024;
+/** Anybody may send a receipt, and reading it keeps the others waiting. */
+const LARGEST_RECEIPT = 1024 * 1024;
 const OLD_SERVICE = '__old__';
 const OLD_PRINTERS = ['__old_BAR', '__old_KIT'];
 
@@ -75,7 +77,7 @@ const MOST_WAITING = 8;
 export const exportPdf: Handler = async ({ query, raw, site }) => {
     const [width, height] = [Number(query.width ?? 80), Number(query.height)];
     const isSized = width >= 20 && width <= 500 && height > 0 && height <= 5000;
-    if (!isSized || raw.length === 0 || raw.length > LARGEST_PAGE) return new Raw('text/plain', '', 400);
+    if (!isSized || raw.length === 0 || raw.length > LARGEST_RECEIPT) return new Raw('text/plain', '', 400);
     if (waiting >= MOST_WAITING) return new Raw('text/plain', '', 503);
     waiting++;
     try {

@@ -3,22 +3,29 @@ import { X509Certificate } from 'node:crypto';
 import { Refusal, type AccountCall, type Handler } from '../../answer';
 import { text } from '../../input';
 
-/** Tells whose certificate a file holds: an uploaded one of the caller's own venues, or one that is sent. */
-export const readcert: Handler<AccountCall> = call => {
+const LARGEST = 1024 * 1024;
+
+/**
+ * Tells whose certificate a file holds: an uploaded one of the caller's own venues, or one that is sent. The latter has
+ * to be able to sign, since once it is in use only missing documents would show that it is not.
+ */
+export const readcert: Handler<AccountCall> = async call => {
     const { query, raw } = call;
-    const pem =
-        raw.length > 0
-            ? Buffer.from(raw.toString('latin1').replace(/["\s]/g, ''), 'base64')
-            : stored(call, text(query.pemfile));
-    const [block] =
-        /-----BEGIN CERTIFICATE-----[^]*?-----END CERTIFICATE-----/.exec(pem?.toString('latin1') ?? '') ?? [];
-    if (!block) throw new Refusal(ErrorCode.Certificate);
+    const { pemBlock, readPem } = await import('../../../src/app/modules/model/ticket-bai-signature');
+    const isSent = raw.length > 0;
+    const pem = isSent ? decoded(raw) : (stored(call, text(query.pemfile))?.toString('latin1') ?? '');
     try {
-        return holder(new X509Certificate(block).subject);
+        if (isSent) await readPem(pem);
+        return holder(new X509Certificate(Buffer.from(pemBlock(pem, 'CERTIFICATE') ?? '', 'base64')));
     } catch {
         throw new Refusal(ErrorCode.Certificate);
     }
 };
+
+function decoded(raw: Buffer): string {
+    if (raw.length > LARGEST) throw new Refusal(ErrorCode.Certificate);
+    return Buffer.from(raw.toString('latin1').replace(/["\s]/g, ''), 'base64').toString('latin1');
+}
 
 function stored({ store, site, user }: AccountCall, name: string): Buffer | null {
     const places = store.find('PLACE', { user }).map(({ objid }) => objid);
@@ -28,16 +35,18 @@ function stored({ store, site, user }: AccountCall, name: string): Buffer | null
 }
 
 /** Spanish certificates name the holder's tax id in one of several places. */
-function holder(subject: string): { certnam: string; certnif: string } {
-    const parts = new Map(subject.split('\n').map(line => [line.split('=')[0], line.slice(line.indexOf('=') + 1)]));
-    const common = parts.get('CN') ?? '';
-    const marked = parts.get('organizationIdentifier') ?? parts.get('2.5.4.97') ?? parts.get('serialNumber') ?? '';
+function holder(certificate: X509Certificate): { certnam: string; certnif: string } {
+    // The subject as one text would have its commas escaped.
+    const parts = certificate.toLegacyObject().subject as unknown as Record<string, string | string[] | undefined>;
+    const part = (...names: string[]) => [names.map(name => parts[name]).find(Boolean) ?? ''].flat()[0];
+    const common = part('CN');
+    const marked = part('organizationIdentifier', '2.5.4.97', 'serialNumber');
     const [nif] =
         /[A-Z]?\d{7,8}[A-Z0-9]$/i.exec(marked.trim()) ??
         /\b([A-Z]\d{7}[A-Z0-9]|[XYZ]?\d{7,8}[A-Z])\b/i.exec(common) ??
         [];
     return {
-        certnam: parts.get('O') ?? common.replace(/\s*-\s*(NIF\s*)?[XYZ]?\d{7,8}[A-Z]\s*$/i, ''),
+        certnam: part('O') || common.replace(/-\s*(NIF\s*)?[XYZ]?\d{7,8}[A-Z]\s*$/i, '').trim(),
         certnif: nif ?? '',
     };
 }

@@ -14,7 +14,7 @@ export interface SignedDocument {
 }
 
 /** The content of the first block of a kind in a PEM file. */
-function pemBlock(pem: string, kind: string): string | null {
+export function pemBlock(pem: string, kind: string): string | null {
     const block = new RegExp(`-----BEGIN ${kind}-----([A-Za-z0-9+/=\\s]+)-----END ${kind}-----`).exec(pem);
     return block && block[1].replace(/\s/g, '');
 }
@@ -42,7 +42,7 @@ class Certificate extends X509Certificate {
 }
 
 /** The certificate in base64, and its two keys. What can't sign now is found out here: a signed document is final. */
-async function readPem(pem: string) {
+export async function readPem(pem: string) {
     const certificate = pemBlock(pem, 'CERTIFICATE');
     if (!certificate) throw new Error('Invalid PEM content: could not find certificate');
     const key = pemBlock(pem, 'PRIVATE KEY');

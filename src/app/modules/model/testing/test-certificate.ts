@@ -16,11 +16,14 @@ const block = (kind: string, bytes: ArrayBuffer) => {
 };
 
 /** A certificate of its own for a test, with its key, as PEM blocks. */
-export async function testCertificate(notAfter = '2100-01-01'): Promise<{ certificate: string; key: string }> {
+export async function testCertificate(
+    notAfter = '2100-01-01',
+    name = 'CN=Bar La Esquina, C=ES',
+): Promise<{ certificate: string; key: string }> {
     const keys = await crypto.subtle.generateKey(RSA, true, ['sign', 'verify']);
     const made = await X509CertificateGenerator.createSelfSigned({
         serialNumber: '01',
-        name: 'CN=Bar La Esquina, C=ES',
+        name,
         notBefore: new Date('2020-01-01'),
         notAfter: new Date(notAfter),
         signingAlgorithm: RSA,

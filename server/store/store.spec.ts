@@ -1,0 +1,25 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { Store } from './store';
+
+let folder: string;
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'zentabo-store-'))));
+afterEach(() => rmSync(folder, { recursive: true }));
+
+it('gives the first change after a crash a later stamp than any answer had, however busy it was before', () => {
+    const path = join(folder, 'zentabo.sqlite');
+    const before = new Store(path);
+    // More than one change a second, each of them answered, makes stamps run ahead of the clock.
+    const answers = Array.from({ length: 40 }, () => {
+        before.insert('PLACE', { name: 'Bar' });
+        return before.answered();
+    });
+    before.close();
+    const after = new Store(path);
+    const { objid } = after.insert('PLACE', { name: 'Otro' });
+    const sql = `SELECT objid FROM PLACE WHERE stamp > ?`;
+    expect(after.sql(sql).pluck().all(answers.at(-1))).toEqual([Number(objid)]);
+    after.close();
+});
