@@ -297,7 +297,21 @@ describe('cached rows', () => {
         await store.SavePlaceData('8', [row(4)], T2);
         await restart();
         expect([await store.LoadPlaceData('7'), await store.LoadPlaceData('8')]).toEqual([null, null]);
-        expect([...device.disk.values.keys()]).toEqual(['zbo-stored-ddbb_version']);
+        expect(await store.LoadOutdatedData()).toEqual({ timestamp: T1, updates: [row(3)] });
+    });
+
+    it('stay when they are outdated, until the first save replaces them', async () => {
+        await store.LoadPlaceData('7');
+        await store.SavePlaceData('7', [row(1), row(2)], T1);
+        await store.ClearPlaceData('7');
+        await restart();
+        expect(await store.LoadPlaceData('7')).toBeNull();
+        expect((await store.LoadOutdatedData())?.updates).toEqual([row(1), row(2)]);
+        await store.SavePlaceData('7', [row(3)], T2);
+        expect(await store.LoadOutdatedData()).toBeNull();
+        await restart();
+        expect(await store.LoadPlaceData('7')).toEqual({ timestamp: T2, updates: [row(3)] });
+        expect([...device.disk.values.keys()].filter(key => key.includes('#'))).toHaveLength(1);
     });
 
     it('leaves the state before or after, whenever the run is cut off', async () => {
@@ -321,8 +335,7 @@ describe('cached rows', () => {
             };
             device.disk.set = entries => (left-- > 0 ? real.set(entries) : die());
             device.disk.del = keys => (left-- > 0 ? real.del(keys) : die());
-            await store.SavePlaceData('7', many(1, 11_000, { status: 'PD' }), T2);
-            await Promise.race([end, store['_values'].Lock._GetCompleted('zbo-stored-ddbb_place_7')]);
+            await Promise.race([end, store.SavePlaceData('7', many(1, 11_000, { status: 'PD' }), T2)]);
             Object.assign(device.disk, real);
             whole = left > 0;
             const cache = await device.start().LoadPlaceData('7');
@@ -374,13 +387,22 @@ describe('the purge', () => {
             await store['_values'].Lock._GetCompleted('zbo-stored-ddbb_version');
             return JSON.parse(device.disk.values.get('zbo-stored-ddbb_version') as string);
         };
+        const [purged, restored] = [vi.fn(), vi.fn()];
+        store.OnPurged.subscribe(purged);
+        store.OnRestored.subscribe(restored);
         await store.CheckObsoleteData('1', 'r');
-        expect(await version()).toEqual({ version: '1', restored: 'r', expires: 0 });
-        await store.CheckObsoleteData('2', 'r');
         const expires = new Date('2027-04-01T10:00:00').getTime();
-        expect(await version()).toEqual({ version: '2', restored: 'r', expires });
-        await store.CheckObsoleteData('2', 'r');
+        expect(await version()).toEqual({ version: '1', restored: 'r', expires });
+        vi.setSystemTime(new Date('2027-03-26T10:00:00'));
+        await store.CheckObsoleteData('1', 'r');
         expect((await version()).expires).toBe(expires);
+        expect(purged).not.toHaveBeenCalled();
+        await store.CheckObsoleteData('2', 'r');
+        expect(await version()).toMatchObject({ version: '2', expires: new Date('2027-04-02T10:00:00').getTime() });
+        expect(purged).toHaveBeenCalledTimes(1);
+        expect(restored).not.toHaveBeenCalled();
+        await store.CheckObsoleteData('2', 's');
+        expect([purged, restored].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
         expect(await store.GetChanges()).toEqual([change('a')]);
         vi.useRealTimers();
     });

@@ -62,8 +62,10 @@ const TERM_DAYS = 7;
 /** The application's only access to what outlasts the page. */
 @Injectable({ providedIn: 'root' })
 export class storeService {
-    /** The rows kept on the device are gone: whoever works with them loads all again, from timestamp 0. */
+    /** The rows kept on the device are outdated: whoever works with them loads all again, from timestamp 0. */
     readonly OnPurged = new Subject<void>();
+    /** The server has gone back to a backup, whose objects may bear the ids of others that are shown here. */
+    readonly OnRestored = new Subject<void>();
     /** True while changes that await the server could not be stored and would be lost with the page. */
     readonly OnUnsaved = new BehaviorSubject(false);
 
@@ -74,6 +76,8 @@ export class storeService {
     private readonly _caches = new Map<string, RowCache>();
     private readonly _counters = new Map<string, ServedCounters>();
     private readonly _logs = new Map<string, ActionsLog>();
+    /** The cache that was loaded last. */
+    private _opened: RowCache | null = null;
     private _token: string | null = null;
 
     constructor() {
@@ -188,15 +192,14 @@ export class storeService {
     async CheckObsoleteData(version: string | number, restored: string | number | null): Promise<boolean> {
         const record = await this._values._GetStorage<VersionRecord>(VERSION);
         console.log('[STORAGE] Checking for server version update..');
-        let expires = record?.expires ?? 0;
-        if (this._isObsolete(record, version, restored)) {
-            await this._purge();
-            const term = new Date();
-            expires = term.setDate(term.getDate() + TERM_DAYS);
-        } else {
-            console.log('[STORAGE] Server version is valid.');
-        }
-        void this._values._SetStorage(VERSION, { version, restored, expires } satisfies VersionRecord);
+        const isObsolete = this._isObsolete(record, version, restored);
+        if (isObsolete) await this._purge();
+        else console.log('[STORAGE] Server version is valid.');
+        const term = new Date();
+        term.setDate(term.getDate() + TERM_DAYS);
+        const expires = (!isObsolete && record?.expires) || term.getTime();
+        await this._values._SetStorage(VERSION, { version, restored, expires } satisfies VersionRecord);
+        if (record?.restored && record.restored !== restored) this.OnRestored.next();
         return true;
     }
 
@@ -215,23 +218,21 @@ export class storeService {
         return record && ({ deviceid, sessionid, ...record } as SessionCache);
     }
 
-    /**
-     * Adds the rows of an answer to the cache that was loaded last. Resolves once they are copied and may change; the
-     * writing goes on.
-     */
+    /** Adds the rows of an answer to the cache that was loaded last. Answers in the end whether they are stored. */
     async SaveSessionData(
         deviceid: string | null,
         sessionid: string | null,
         rows: readonly UpdateRow[],
         timestamp: string,
-    ): Promise<void> {
-        if (!deviceid || !sessionid || !rows.length) return;
+    ): Promise<boolean> {
+        if (!deviceid || !sessionid || !rows.length) return false;
         console.log(`[STORAGE] writting [${rows.length}] entries for session`);
-        await this._cache(SESSION_ROWS).Save(`${deviceid} ${sessionid}`, rows, timestamp);
+        return this._cache(SESSION_ROWS).Save(`${deviceid} ${sessionid}`, rows, timestamp);
     }
 
+    /** The session's rows are outdated. */
     ClearSessionData(): Promise<void> {
-        return this._cache(SESSION_ROWS).Clear();
+        return this._cache(SESSION_ROWS).Outdate();
     }
 
     async LoadPlaceData(placeid: string | null): Promise<CacheRecord<UpdateRow> | null> {
@@ -240,14 +241,20 @@ export class storeService {
     }
 
     /** As `SaveSessionData`. */
-    async SavePlaceData(placeid: string | null, rows: readonly UpdateRow[], timestamp: string): Promise<void> {
-        if (!placeid || !rows.length) return;
+    async SavePlaceData(placeid: string | null, rows: readonly UpdateRow[], timestamp: string): Promise<boolean> {
+        if (!placeid || !rows.length) return false;
         console.log(`[STORAGE] writing [${rows.length}] entries for place (${placeid}) @ ${timestamp}`);
-        await this._cache(PLACE_ROWS + placeid).Save(null, rows, timestamp);
+        return this._cache(PLACE_ROWS + placeid).Save(null, rows, timestamp);
     }
 
+    /** The venue's rows are outdated. */
     ClearPlaceData(placeid: string): Promise<void> {
-        return this._cache(PLACE_ROWS + placeid).Clear();
+        return this._cache(PLACE_ROWS + placeid).Outdate();
+    }
+
+    /** The outdated rows of what was loaded last: all that there is while the server can't be reached. */
+    async LoadOutdatedData(): Promise<CacheRecord<UpdateRow> | null> {
+        return ((await this._opened?.LoadOutdated()) ?? null) as CacheRecord<UpdateRow> | null;
     }
 
     async LogTicketAction(place: PlaceReference, ticket: LoggedTicket): Promise<void> {
@@ -277,7 +284,7 @@ export class storeService {
     private async _purge(): Promise<void> {
         const places = (await this._values.Keys()).filter(key => key.startsWith(PLACE_ROWS));
         const keys = new Set([SESSION_ROWS, ...this._caches.keys(), ...places.map(key => key.split('#')[0])]);
-        await Promise.all([...keys].map(key => this._cache(key).Clear()));
+        await Promise.all([...keys].map(key => this._cache(key).Outdate()));
         this.OnPurged.next();
     }
 
@@ -290,7 +297,7 @@ export class storeService {
     /** One target is followed at a time: rows that still arrive for the last one must not reach its cache. */
     private _open(key: string): RowCache {
         this._caches.forEach(cache => cache.Close());
-        return this._cache(key);
+        return (this._opened = this._cache(key));
     }
 
     private _log({ objid }: PlaceReference): ActionsLog {

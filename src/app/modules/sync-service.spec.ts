@@ -65,6 +65,35 @@ describe('a confirmed change', () => {
         expect([...server.inserts.values()]).toEqual([1]);
     });
 
+    it('is there after a crash just behind its answer, also without a network, and is not sent again', async () => {
+        server.Put('TICKET', '50', { price: '5.00', place: '1' });
+        await start();
+        await ready();
+        await until(() => expect([...device.disk.values.keys()].join()).toContain('ddbb_place_1'));
+        const ticket = model.Get('TICKET', '50')!;
+        ticket.fields['price'] = '7.50';
+        const line = model.Make('TICKETPRODUCT', { price: '2.50' }, { ticket });
+        // A load that still goes on keeps the answer's rows from the disk.
+        vi.spyOn(sync.Pending, 'WhenIdle').mockReturnValue(new Promise(() => undefined));
+        await model.Commit([ticket, line], true);
+        expect(sync.Changes).toHaveLength(0);
+        await device.Run.injector.get(storeService).GetChanges();
+        device.Crash();
+
+        network.Cut();
+        await start();
+        await ready();
+        expect(model.Get('TICKET', '50')?.fields).toMatchObject({ price: '7.50' });
+        expect([...model.objects].map(({ fields }) => fields['price'])).toContain('2.50');
+        // Somebody else has taken the money meanwhile.
+        server.Put('TICKET', '50', { price: '0.00' });
+        network.Mend();
+        await until(() => expect(model.Get('TICKET', '50')?.fields).toMatchObject({ price: '0.00' }));
+        expect(server.rows.get('TICKET@50')).toMatchObject({ price: '0.00' });
+        const stored = device.Run.injector.get(storeService);
+        await until(async () => expect(await stored.GetChanges()).toEqual([]));
+    });
+
     it('is sent again after a lost answer, with what was changed since, as the same object', async () => {
         await start();
         await ready();
@@ -268,16 +297,37 @@ describe('the rows of a venue', () => {
         expect([query.get('place'), query.get('timestamp')]).toEqual(['1', '0']);
     });
 
-    it('are asked for again when those on the device have been thrown away', async () => {
+    it('are asked for again when those on the device are outdated, which serve until then', async () => {
+        server.Put('TICKET', '50', { price: '1.00', place: '1' });
         await start();
         await ready();
+        await until(() => expect([...device.disk.values.keys()].join()).toContain('ddbb_place_1'));
         await sync.SetServerVersion('1', 'a');
         const before = server.CallsTo(SYNC).length;
         expect(await sync.SetServerVersion('1', 'a')).toBe(false);
-        expect(await sync.SetServerVersion('1', 'b')).toBe(true);
-        server.Put('PLACE', '1', { name: 'Café' });
-        const later = () => server.CallsTo(SYNC).slice(before);
-        await until(() => expect(later().map(({ query }) => query.get('timestamp'))).toContain('0'));
+        expect(await sync.SetServerVersion('2', 'a')).toBe(true);
+        network.Cut();
+        device.Crash();
+
+        await start();
+        await ready();
+        expect(model.Get('TICKET', '50')?.fields).toMatchObject({ price: '1.00' });
+        server.Put('TICKET', '50', { price: '2.00' });
+        network.Mend();
+        await until(() => expect(model.Get('TICKET', '50')?.fields).toMatchObject({ price: '2.00' }));
+        const later = server.CallsTo(SYNC).slice(before);
+        expect(later.find(({ query }) => query.get('place'))?.query.get('timestamp')).toBe('0');
+    });
+
+    it('are all let go when the server has gone back to a backup', async () => {
+        await start();
+        await ready();
+        let released = 0;
+        sync.OnReleased.subscribe(() => released++);
+        await sync.SetServerVersion('1', 'a');
+        expect(released).toBe(0);
+        await sync.SetServerVersion('1', 'b');
+        expect(released).toBe(1);
     });
 
     it('show at once on a network that hangs, after a restart and in another venue', async () => {

@@ -74,6 +74,7 @@ export class syncService implements OnDestroy {
         this._device = this._settleDevice();
         this.Pending.OnRefreshStage.subscribe(() => this._onStage());
         this._store.OnPurged.subscribe(() => this._loop.ForgetTimestamp());
+        this._store.OnRestored.subscribe(() => this.Release());
         globalThis.window?.addEventListener('pagehide', this._onUnload);
     }
 

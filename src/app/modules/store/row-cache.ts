@@ -11,6 +11,8 @@ interface Manifest {
     readonly pieces: readonly Piece[];
     /** The number of different rows when they were last put together. */
     readonly merged: number;
+    /** The server is to send all anew. */
+    readonly isOutdated?: boolean;
 }
 
 interface Piece {
@@ -51,13 +53,13 @@ export class RowCache {
         this._isOpen = false;
     }
 
-    /** The rows, unless they are somebody else's or `usable` refuses their time. */
+    /** The rows, unless they are somebody else's, outdated, or `usable` refuses their time. */
     Load(owner: string | null, usable: (timestamp: string) => boolean): Promise<CacheRecord | null> {
         return this._values.Lock.Hold(this.key, async () => {
             this._owner = owner;
             this._stored = parse<Manifest>((await this._values.Read([this.key]))[0]);
             const stored = this._stored;
-            const fits = Array.isArray(stored?.pieces) && stored.owner === owner && usable(stored.timestamp);
+            const fits = this._isOwn(stored) && !stored.isOutdated && usable(stored.timestamp);
             const [rows] = await Promise.all([fits ? this._read(stored.pieces) : null, this._sweep()]);
             this._saves = rows ? 'continue' : 'begin';
             this._isOpen = true;
@@ -68,30 +70,50 @@ export class RowCache {
         });
     }
 
-    /** Resolves once the rows are copied and may change again; the writing goes on. */
-    async Save(owner: string | null, rows: readonly CachedRow[], timestamp: string): Promise<void> {
+    /** What the last load refused though it is this owner's. The first save takes its place. */
+    LoadOutdated(): Promise<CacheRecord | null> {
+        return this._values.Lock.Hold(this.key, async () => {
+            const stored = this._stored;
+            if (this._saves !== 'begin' || !this._isOwn(stored)) return null;
+            const rows = await this._read(stored.pieces);
+            return rows && { timestamp: stored.timestamp, updates: await rows.List(new TimeSlice()) };
+        });
+    }
+
+    /** Answers in the end whether the rows are stored. */
+    async Save(owner: string | null, rows: readonly CachedRow[], timestamp: string): Promise<boolean> {
         if (!this._isOpen || owner !== this._owner) {
             console.warn(`[STORAGE] '${this.key}' was not loaded; its rows are not saved`);
-            return;
+            return false;
         }
         // The place in the queue is taken before the copying, so that saves end in the order of their calls.
         const turn = this._values.Lock._AddCompleted(this.key);
-        const pieces = await cut(rows);
-        void turn
-            .then(() => this._append(pieces, timestamp))
-            .catch(error => console.error(`[STORAGE] could not save '${this.key}'`, error))
-            .finally(() => this._values.Lock._DelCompleted(this.key));
+        const pieces = cut(rows);
+        await turn;
+        try {
+            return await this._append(await pieces, timestamp);
+        } catch (error) {
+            console.error(`[STORAGE] could not save '${this.key}'`, error);
+            return false;
+        } finally {
+            this._values.Lock._DelCompleted(this.key);
+        }
     }
 
-    Clear(): Promise<void> {
+    /** The rows no longer count, but stay until the server has sent what replaces them. */
+    Outdate(): Promise<void> {
         this.Close();
         return this._values.Lock.Hold(this.key, async () => {
             this._refuse();
-            this._stored = null;
-            const names = await this._pieceKeys();
-            await this._values.Remove([this.key, ...names]);
-            if ((await this._values.Read([this.key]))[0]) await this._values.Write(this.key, [[this.key, 'null']]);
+            const stored = parse<Manifest>((await this._values.Read([this.key]))[0]);
+            if (!stored) return;
+            const outdated: Manifest = { ...stored, isOutdated: true };
+            await this._values.Write(this.key, [[this.key, JSON.stringify(outdated)]]);
         });
+    }
+
+    private _isOwn(stored: Manifest | null): stored is Manifest {
+        return Array.isArray(stored?.pieces) && stored.owner === this._owner;
     }
 
     private _refuse(): void {
@@ -99,19 +121,20 @@ export class RowCache {
         this._saves = 'refused';
     }
 
-    private async _append(texts: readonly PieceText[], timestamp: string): Promise<void> {
+    private async _append(texts: readonly PieceText[], timestamp: string): Promise<boolean> {
         // A purge or a failed save came in between.
-        if (this._saves === 'refused') return;
+        if (this._saves === 'refused') return false;
         const before = this._saves === 'continue' ? this._stored : null;
         const rows = texts.reduce((sum, piece) => sum + piece.rows, 0);
         const saved = await this._replace(before?.pieces ?? [], texts, timestamp, before?.merged ?? rows);
         if (!saved) {
             // What is stored stays whole; going on would leave a gap in it.
             this._refuse();
-            return;
+            return false;
         }
         this._saves = 'continue';
         await this._tidy();
+        return true;
     }
 
     /** Makes `kept` and the new pieces the cache, and removes what no longer counts. */
@@ -175,12 +198,9 @@ export class RowCache {
     /** Removes pieces that a cut-off save left behind. */
     private async _sweep(): Promise<void> {
         const counted = new Set(this._stored?.pieces?.map(piece => this._pieceKey(piece)));
-        const left = (await this._pieceKeys()).filter(key => !counted.has(key));
+        const isLeft = (key: string) => key.startsWith(`${this.key}#`) && !counted.has(key);
+        const left = (await this._values.Keys()).filter(isLeft);
         if (left.length) await this._values.Remove(left);
-    }
-
-    private async _pieceKeys(): Promise<string[]> {
-        return (await this._values.Keys()).filter(key => key.startsWith(`${this.key}#`));
     }
 
     private _pieceKey(piece: Piece): string {

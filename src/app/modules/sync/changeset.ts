@@ -5,6 +5,9 @@ import { ChangeOwner, StoredChanges } from './stored-changes';
 const BODY_SIZE = 8_000_000;
 const IDENTITY = ['table', 'objid', '_uuid', '_actn'];
 
+/** With the server time of the answer that took it. */
+type TakenChange = ChangeRecord & { taken?: string };
+
 export interface AcceptedAnswer {
     /** The rows to apply. */
     readonly rows: UpdateRow[];
@@ -28,6 +31,8 @@ export function _IndexOfChange({ entrynfo }: ChangeRecord, list: readonly Change
 export class Changeset {
     private _syncchanges: ChangeRecord[] = [];
     private _waitchanges: ChangeRecord[] = [];
+    /** What the server has taken, until the device has stored the rows that came of it. */
+    private _taken: TakenChange[] = [];
     /** From client identifiers to server ids. */
     private readonly _uuids_done = new Map<string, string>();
     private _sending = false;
@@ -66,6 +71,24 @@ export class Changeset {
         if (this._sending) this._waitchanges = trial;
         else this._syncchanges = trial;
         return null;
+    }
+
+    /** What the server took later than the given time: rows of that time do not have it yet. */
+    TakenSince(timestamp: string): readonly ChangeRecord[] {
+        return this._taken.filter(({ taken }) => taken! > timestamp);
+    }
+
+    /** The server has taken these. Whoever starts again from the device's stored rows still needs them. */
+    Keep(changes: readonly ChangeRecord[], taken: string): void {
+        for (const change of changes) this._resolve(change);
+        this._taken.push(...changes.map(change => ({ ...change, taken })));
+    }
+
+    /** The rows up to the given time are stored. */
+    Forget(timestamp: string): void {
+        const before = this._taken.length;
+        this._taken = [...this.TakenSince(timestamp)];
+        if (this._taken.length < before) void this._WriteSyncChanges();
     }
 
     /** The last request had no room for all that was pending. */
@@ -133,17 +156,20 @@ export class Changeset {
 
     /** Answers whether everything that awaits the server is safe on the device. */
     _WriteSyncChanges(): Promise<boolean> {
-        return this._stored.Write(() => this.Changes);
+        return this._stored.Write(() => [...this._taken, ...this.Changes]);
     }
 
     private _leave(): readonly ChangeRecord[] {
-        const left = this.Changes;
+        const left = [...this._taken, ...this.Changes];
+        this._taken = [];
         this._syncchanges = [];
         this._waitchanges = [];
         return left;
     }
 
-    private _return(own: readonly ChangeRecord[]): void {
+    private _return(stored: readonly TakenChange[]): void {
+        this._taken.push(...stored.filter(({ taken }) => taken));
+        const own = stored.filter(({ taken }) => !taken);
         if (!own.length) return;
         const newer = this._sending ? this._waitchanges : this._syncchanges;
         const all: ChangeRecord[] = [];

@@ -17,9 +17,10 @@ export interface CachedRows {
 
 export interface RowStore {
     LoadSessionData(device: string, session: string): Promise<CachedRows | null>;
-    SaveSessionData(device: string, session: string, rows: readonly UpdateRow[], timestamp: string): Promise<void>;
+    SaveSessionData(device: string, session: string, rows: readonly UpdateRow[], timestamp: string): Promise<boolean>;
     LoadPlaceData(place: string): Promise<CachedRows | null>;
-    SavePlaceData(place: string, rows: readonly UpdateRow[], timestamp: string): Promise<void>;
+    SavePlaceData(place: string, rows: readonly UpdateRow[], timestamp: string): Promise<boolean>;
+    LoadOutdatedData(): Promise<CachedRows | null>;
 }
 
 /** A load target as it was when a refresh began: its rows must reach no other target's cache. */
@@ -48,8 +49,15 @@ export class TargetCache {
         return null;
     }
 
-    async Save(store: RowStore, rows: readonly UpdateRow[], timestamp: string): Promise<void> {
-        if (this.name === 'PLACE') await store.SavePlaceData(this._id!, rows, timestamp);
-        else if (this.name === 'SESSION') await store.SaveSessionData(this._device, this._id!, rows, timestamp);
+    /** The rows that `Load` refused because the server is to send them anew. */
+    async LoadOutdated(store: RowStore): Promise<CachedRows | null> {
+        return this.name === 'QRCODE' ? null : store.LoadOutdatedData();
+    }
+
+    /** Answers whether the rows are stored. */
+    async Save(store: RowStore, rows: readonly UpdateRow[], timestamp: string): Promise<boolean> {
+        if (this.name === 'PLACE') return store.SavePlaceData(this._id!, rows, timestamp);
+        if (this.name === 'SESSION') return store.SaveSessionData(this._device, this._id!, rows, timestamp);
+        return false;
     }
 }

@@ -5,7 +5,7 @@ import { AppConstants } from '../../app-constants';
 import type { Changeset } from './changeset';
 import type { ClientSession } from './client-session';
 import type { ConnectedServer } from './connected-server';
-import { LoadTarget, RowStore, TargetCache } from './load-target';
+import { CachedRows, LoadTarget, RowStore, TargetCache } from './load-target';
 import type { RequestParams } from './requests';
 import { httpStatus } from './requests';
 import type { UpdateQueue } from './update-queue';
@@ -58,13 +58,13 @@ export class RefreshLoop {
     private _selection = 0;
     private readonly _paused = new Subject<void>();
     private _purges = 0;
+    /** The server time of the rows that are shown; empty before there are any. */
+    private _shown = '';
     /** The rows of the last answer have been handed to the store. */
     private _handed: Promise<void> = Promise.resolve();
     private _reference = 0;
     private _serverreference: number | null = null;
     private _failures = 0;
-    /** What the server took while no venue was followed: the device's copy of the venue does not have it yet. */
-    private _ahead: readonly ChangeRecord[] = [];
     private _replay: Subscription | null = null;
     /** The session has expired, and the user is being told. */
     private _expired_notified = false;
@@ -158,11 +158,10 @@ export class RefreshLoop {
         if (this._rfrstatus === 'RUNNING' && !this._onrefresh) this._repeatRefresh();
     }
 
-    /** The rows kept on the device are gone: the next request asks for all. */
+    /** The rows kept on the device are outdated: the next request asks for all. */
     ForgetTimestamp(): void {
         this._purges++;
         this._timestamp = 0;
-        this._target = new TargetCache(null, null);
     }
 
     /** One refresh. Always resolves: true when the server has answered and taken the changes. */
@@ -220,18 +219,23 @@ export class RefreshLoop {
         if (this._toreset) {
             this._toreset = false;
             this._timestamp = 0;
+            this._shown = '';
             Pending.Reset();
             // A venue that the server does not know yet has nothing to load.
             if (Session.place && !Session.place.objid) Pending.Stage = 9;
         } else if (!target.Equals(this._target)) {
             this._timestamp = 0;
+            this._shown = '';
         }
         this._target = target;
         if (this._timestamp === 0) await this._CacheLoad(target);
         if (selection !== this._selection) return false;
-        const isConnected = (await this._unlessPaused(connecting, 0).catch(() => false)) || isFullLoad;
-        if (selection !== this._selection || !isConnected || !Session.session) return false;
-        return this._synchronize(target, synchronous);
+        const isConnected = await this._unlessPaused(connecting, 0).catch(() => false);
+        if (!isConnected) await this._showOutdated(target);
+        if (selection !== this._selection || !(isConnected || isFullLoad) || !Session.session) return false;
+        const isDone = await this._synchronize(target, synchronous);
+        if (!isDone) await this._showOutdated(target);
+        return isDone;
     }
 
     /** On a network that hangs, another selection must not wait until the request for the last one runs out. */
@@ -246,6 +250,7 @@ export class RefreshLoop {
     private async _synchronize(target: TargetCache, synchronous: boolean): Promise<boolean> {
         const { Session, Changeset, Access } = this._sync;
         const timestamp = this._timestamp;
+        const purges = this._purges;
         const params = {
             access: Access,
             timestamp,
@@ -263,7 +268,10 @@ export class RefreshLoop {
                 this._refused(answer.errorcode);
                 return false;
             }
-            await this._accept(answer, target, body, synchronous);
+            const applied = this._accept(answer, body, synchronous);
+            // After a purge the rows of this answer are no longer the whole: the next request brings all again.
+            if (purges === this._purges) this._follow(answer, target);
+            await applied;
             return true;
         } catch (error) {
             Changeset._append_waitchanges();
@@ -282,45 +290,51 @@ export class RefreshLoop {
 
     private async _accept(
         answer: SynchronizeAnswer,
-        target: TargetCache,
         sent: readonly ChangeRecord[],
         synchronous: boolean,
     ): Promise<void> {
-        const { Changeset, Pending, Store } = this._sync;
+        const { Access, Changeset, Pending } = this._sync;
         const { updates, timestamp, reference, expired, refused } = answer;
         if (sent.length) console.log(`[SYNCHRONIZE] Writing [${sent.length}] entries to server`);
         else if (updates.length) console.log(`[SYNCHRONIZE] Updating [${updates.length}] entries from server`);
 
         this._failures = 0;
+        this._shown = timestamp;
         this._reference = reference;
         this._serverreference = performance.now();
         const { rows, identities } = Changeset._resolve_waitchanges(updates);
         const isRefused = ({ relation: { table, objid, _uuid } }: ChangeRecord) =>
             refused?.some(other => other.table === table && (other.objid ?? other._uuid) === (objid ?? _uuid));
         const taken = sent.filter(change => !isRefused(change));
-        for (const change of taken) Changeset._resolve(change);
-        this._ahead = target.name === 'SESSION' ? [...this._ahead, ...taken] : [];
+        // Guests and customers have no stored venue to start again from.
+        if (Access === 'LOGIN') Changeset.Keep(taken, timestamp);
         if (sent.length) void Changeset._WriteSyncChanges();
         if (refused?.length) this._sync.ShowRefused(refused.length);
         for (const row of identities) this.OnIdentity.next(row);
 
         const applied = Pending.Concat(rows, synchronous);
-        // After a purge the rows of this answer are no longer the whole: the next request brings all again.
-        if (this._target === target) {
-            const isCached = timestamp !== '0' && !!timestamp;
-            // What people wait for comes first. A save that comes too late for its cache is left out by the store. It
-            // takes in the rows that a waiting change holds back: that may be answered when something else is followed.
-            const purges = this._purges;
-            const save = () => (purges === this._purges ? target.Save(Store, updates, timestamp) : undefined);
-            if (isCached) this._handed = Pending.WhenIdle().then(() => void save());
-            this._timestamp = isCached ? timestamp : 0;
-            Pending.LoadAnswered();
-        }
         if (expired) {
             console.warn('[SERVICE] Client connection information was lost or expired: Reconnecting');
             this._sync.DropConnection();
         }
         await applied;
+    }
+
+    /** The next request goes on from this answer, and the device stores its rows. */
+    private _follow({ updates, timestamp }: SynchronizeAnswer, target: TargetCache): void {
+        const { Changeset, Pending, Store } = this._sync;
+        const isCached = timestamp !== '0' && !!timestamp;
+        this._timestamp = isCached ? timestamp : 0;
+        const purges = this._purges;
+        const save = async () => {
+            if (purges !== this._purges) return;
+            const isStored = await target.Save(Store, updates, timestamp);
+            if (isStored && target.name === 'PLACE') Changeset.Forget(timestamp);
+        };
+        // What people wait for comes first. A save that comes too late for its cache is left out by the store. It takes
+        // in the rows that a waiting change holds back: that may be answered when something else is followed.
+        if (isCached) this._handed = Pending.WhenIdle().then(() => void save());
+        Pending.LoadAnswered();
     }
 
     private _refused(errorcode: number): void {
@@ -334,19 +348,32 @@ export class RefreshLoop {
     }
 
     private async _CacheLoad(target: TargetCache): Promise<void> {
-        const { Pending, Store } = this._sync;
+        const { Store } = this._sync;
         this._armReplay();
         const selection = this._selection;
+        const purges = this._purges;
         // Whoever enters a venue twice would see it as it was before the first time.
         await this._handed;
         const cache = await target.Load(Store);
-        if (!cache || selection !== this._selection || this._target !== target) return;
-        const { updates, timestamp } = cache;
+        if (!cache || selection !== this._selection || purges !== this._purges) return;
+        this._timestamp = cache.timestamp;
+        console.log(`[SYNCHRONIZE] updates (${target.name}) will be resumed since: ${cache.timestamp}`);
+        this._show(cache, target);
+    }
+
+    /** While the server can't be reached, outdated rows are better than none. */
+    private async _showOutdated(target: TargetCache): Promise<void> {
+        if (this._shown) return;
+        const selection = this._selection;
+        const cache = await target.LoadOutdated(this._sync.Store);
+        if (cache && selection === this._selection) this._show(cache, target);
+    }
+
+    private _show({ updates, timestamp }: CachedRows, target: TargetCache): void {
         console.log(`[SYNCHRONIZE] Loaded from (${target.name}) cache [${updates.length}] entries`);
-        this._timestamp = timestamp;
-        console.log(`[SYNCHRONIZE] updates (${target.name}) will be resumed since: ${timestamp}`);
-        Pending.Restore(updates);
-        Pending.LoadAnswered();
+        this._shown = timestamp;
+        this._sync.Pending.Restore(updates);
+        this._sync.Pending.LoadAnswered();
         this.OnRefreshCompleted.next();
     }
 
@@ -354,7 +381,9 @@ export class RefreshLoop {
     private _armReplay(): void {
         this._replay ??= this._sync.Pending.OnRefreshStage.subscribe(stage => {
             if (stage <= 6 || LoadTarget(this._sync.Session) === 'SESSION') return;
-            for (const change of [...this._ahead, ...this._sync.Changeset.Changes]) this.OnReload.next(change);
+            const { Changeset } = this._sync;
+            const missing = [...Changeset.TakenSince(this._shown), ...Changeset.Changes];
+            for (const change of missing) this.OnReload.next(change);
             // The rows of old tickets are still to come, and would show the state before the change again.
             if (stage < 9) return;
             this._replay?.unsubscribe();

@@ -117,13 +117,13 @@ export class Colleague {
     }
 
     private async _add(order: Order): Promise<void> {
-        const ticket = await this._ticket(order);
+        const ticket = this._ticket(order);
         this._addUnit(ticket, order);
         await this._confirm(ticket, order);
     }
 
     private async _pay(order: Order): Promise<void> {
-        const ticket = await this._ticket(order);
+        const ticket = this._ticket(order);
         ticket.payment = 'PAYCASH';
         order.status = 'PD';
         await this._confirm(ticket, order);
@@ -152,11 +152,13 @@ export class Colleague {
         await request.DoCommit(this._dice.Chance(0.5));
     }
 
-    private async _ticket(order: Order): Promise<Ticket> {
-        // What the server took just before a crash may be on no disk but the server's.
-        if (!this.Find(order)) this.network.Mend();
-        await until(`${this.name} finds the order '${order.name}'`, () => !!this.Find(order));
-        return this.Find(order)!;
+    /** What was confirmed is there as a whole after each start, also without a network. */
+    private _ticket(order: Order): Ticket {
+        const ticket = this.Find(order);
+        const lines = ticket?.products.length ?? 0;
+        if (!ticket || lines < order.lines)
+            throw new Error(`${this.name} has ${lines} of ${order.lines} units of '${order.name}'`);
+        return ticket;
     }
 
     private _addUnit(ticket: Ticket, order: Order): void {
