@@ -3,6 +3,8 @@
  * checks and its rights all read these descriptions. Every row also has `objid`, `created` and `updated`.
  */
 
+import { ProductFlags, TicketFlags, UnitEvents, type FlagText } from './flags';
+
 export type FieldType = 'text' | 'ref' | 'int' | 'dec' | 'flag' | 'flags' | 'time' | 'photo';
 
 /** Who may set a field: both sides, only the server ("row"), or the client without ever getting it back ("sent"). */
@@ -54,6 +56,7 @@ const flag: FieldInfo = { type: 'flag', origin: 'both' };
 const time: FieldInfo = { type: 'time', origin: 'both' };
 const photo: FieldInfo = { type: 'photo', origin: 'both' };
 const flags = (size: number): FieldInfo => ({ type: 'flags', size, origin: 'both' });
+const named = ({ names }: FlagText<string>): FieldInfo => flags(names.length);
 const ref = (to: TableName): FieldInfo => ({ type: 'ref', to, origin: 'both' });
 const row = (field: FieldInfo): FieldInfo => ({ ...field, origin: 'row' });
 const sent = (field: FieldInfo): FieldInfo => ({ ...field, origin: 'sent' });
@@ -161,7 +164,7 @@ export const TABLES: Readonly<Record<TableName, TableInfo>> = {
     PRODUCT: table(
         {
             status: text, place: ref('PLACE'), name: text, code: text, price: dec, photo, description: text,
-            isgroup: flag, generic: flag, type: text, parent: ref('PRODUCT'), ctgref: text, sort: int, flags: flags(5),
+            isgroup: flag, generic: flag, type: text, parent: ref('PRODUCT'), ctgref: text, sort: int, flags: named(ProductFlags),
         },
         { categories: list('CATEGORY', 'product'), selects: list('PRESELECT', 'product') },
     ),
@@ -217,7 +220,7 @@ export const TABLES: Readonly<Record<TableName, TableInfo>> = {
             created: time, status: text, place: ref('PLACE'), session: ref('SESSION'), paidby: ref('SESSION'), paidon: time,
             qrcode: ref('QRCODE'), price: dec, refund: dec, given: dec, taxrate: dec, orderno: row(text), series: text,
             invceno: text, comments: text, payment: text, account: ref('PAYACCOUNT'), invceac: ref('ACCOUNTINVOICE'),
-            paypal: row(ref('PAYMENT')), elapsed: row(int), tmcommit: row(time), flags: flags(5), client: row(text),
+            paypal: row(ref('PAYMENT')), elapsed: row(int), tmcommit: row(time), flags: named(TicketFlags), client: row(text),
             sentto: row(flags(2)),
         },
         {
@@ -230,7 +233,7 @@ export const TABLES: Readonly<Record<TableName, TableInfo>> = {
     TICKETPRODUCT: table(
         {
             status: text, product: ref('PRODUCT'), offer: ref('TICKETOFFER'), ticket: ref('TICKET'), price: dec, charge: dec,
-            fixed: flag, market: dec, weight: dec, flags: flags(7), comments: text,
+            fixed: flag, market: dec, weight: dec, flags: named(UnitEvents), comments: text,
         },
         { options: list('TICKETOPTION', 'product') },
     ),

@@ -1,7 +1,6 @@
-import { withFlag } from '../../src/app/modules/model/flag-string';
+import { UnitEvents } from '@wire/flags';
 import { Ticket } from '../../src/app/modules/model/ticket';
 import { TicketCommit } from '../../src/app/modules/model/ticket-commit';
-import { TICKET_EVENTS } from '../../src/app/modules/model/ticket-product';
 import type { Services } from '../answer';
 import { markChecked, markPriced, markUnchecked } from '../store/guest-orders';
 import { signOrders } from './document-signing';
@@ -73,9 +72,7 @@ function oweLost(id: string, { store }: Services): boolean {
     if (!lost.length) return false;
     store.write(() => {
         for (const { objid, flags } of lost) {
-            const [returned, deleted] = [TICKET_EVENTS.indexOf('UN'), TICKET_EVENTS.indexOf('DE')];
-            const marked = withFlag(flags as string, TICKET_EVENTS.length, returned, true);
-            const values = { status: 'UN', flags: withFlag(marked, TICKET_EVENTS.length, deleted, false) };
+            const values = { status: 'UN', flags: UnitEvents.with(flags as string, { UN: true, DE: false }) };
             store.update('TICKETPRODUCT', objid, values);
         }
         if (ticket!.status === 'DE') store.update('TICKET', id, { status: 'CC' });

@@ -1,10 +1,11 @@
+import { UnitEvents } from '@wire/flags';
 import { Subject } from 'rxjs';
 import { groupLike, mergeRows, timeOf } from './cart-rows';
 import type { Offer } from './offer';
 import { sumCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
-import { TICKET_EVENTS, TicketEvents, TicketProduct } from './ticket-product';
+import type { TicketEvents, TicketProduct } from './ticket-product';
 
 /** One row of a cart: the units of a ticket that are alike. */
 export interface CartProduct {
@@ -36,7 +37,7 @@ function likeness(item: TicketProduct): string {
     // A unit whose product is not known yet is like no other.
     if (!product) return item.objref;
     const options = optionsOf(item).map(option => option?.objref);
-    const events = TICKET_EVENTS.filter(code => code !== 'CC' && item.HasEvent(code));
+    const events = UnitEvents.names.filter(code => code !== 'CC' && item.HasEvent(code));
     const offer = item.offer?.offer?.objref;
     return JSON.stringify([product.objref, fixed, market, weight, status, comments, offer, options.sort(), events]);
 }
@@ -69,7 +70,7 @@ function isSameRow(one: CartProduct, other: CartProduct): boolean {
     const fields = ['product', 'market', 'weight', 'offer', 'fixed', 'fixedprice', 'comments'] as const;
     return (
         fields.every(field => one[field] === other[field]) &&
-        TICKET_EVENTS.every(code => one.events[code] === other.events[code]) &&
+        UnitEvents.names.every(code => one.events[code] === other.events[code]) &&
         one.requested.some(item => other.requested.includes(item))
     );
 }

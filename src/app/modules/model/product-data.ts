@@ -1,6 +1,6 @@
+import { ProductFlags } from '@wire/flags';
 import { CatalogObject } from './catalog-object';
 import { describe } from './describe';
-import { hasFlag, withFlag } from './flag-string';
 import type { Place } from './place';
 import type { Product } from './product';
 import type { ProductCategory } from './product-category';
@@ -29,8 +29,7 @@ export interface ProductData {
     readonly selects: readonly ProductSelect[];
 }
 
-const FLAGS = ['HideApp', 'HidePdf', 'HideWeb', 'MarketPrice', 'Weighted'] as const;
-type ProductFlag = (typeof FLAGS)[number];
+type ProductFlag = (typeof ProductFlags.names)[number];
 
 /** The record of a product or group, and its flags. */
 export class ProductData extends CatalogObject {
@@ -113,10 +112,10 @@ export class ProductData extends CatalogObject {
     }
 
     private _flag(flag: ProductFlag): boolean {
-        return hasFlag(this.flags, FLAGS.indexOf(flag));
+        return ProductFlags.has(this.flags, flag);
     }
 
     private _setFlag(flag: ProductFlag, value: boolean): void {
-        this.flags = withFlag(this.flags, FLAGS.length, FLAGS.indexOf(flag), value);
+        this.flags = ProductFlags.with(this.flags, { [flag]: value });
     }
 }

@@ -1,8 +1,8 @@
+import { FlagText, TicketFlags } from '@wire/flags';
 import { DEFAULT_TAX_RATE } from '@wire/taxes';
 import type { AccountInvoice } from './account-invoice';
 import { DataObject } from './data-object';
 import { describe } from './describe';
-import { hasFlag, withFlag } from './flag-string';
 import type { PayAccount } from './pay-account';
 import type { Payment } from './payment';
 import type { Place } from './place';
@@ -14,17 +14,9 @@ import type { TicketInvoice } from './ticket-invoice';
 import type { TicketOffer } from './ticket-offer';
 import type { TicketProduct } from './ticket-product';
 
-/** Positions in a ticket's flags. */
-export const TicketFlags = {
-    NewTicketPrinted: 0,
-    TicketReadyNotified: 1,
-    TicketReady: 2,
-    TicketToPay: 3,
-    TicketPaid: 4,
-} as const;
+type TicketFlag = (typeof TicketFlags.names)[number];
 
-const FLAG_COUNT = Object.keys(TicketFlags).length;
-const SERVICES = ['TICKETSII', 'TICKETBAI'] as const;
+const SentTo = new FlagText(['TICKETSII', 'TICKETBAI'] as const);
 
 export interface TicketData {
     status: string | null;
@@ -88,7 +80,7 @@ export class TicketData extends DataObject {
 
     /** The tax services that have the ticket. */
     get sentto(): readonly string[] {
-        return SERVICES.filter((_, at) => hasFlag(this.Record.sentto as string | null, at));
+        return SentTo.names.filter(service => SentTo.has(this.Record.sentto as string | null, service));
     }
 
     /** An editor has the ticket open: only then are offers and supplements chosen anew. */
@@ -111,28 +103,28 @@ export class TicketData extends DataObject {
 
     /** The order slip has been printed. */
     get printed(): boolean {
-        return this._GetFlagValue(TicketFlags.NewTicketPrinted);
+        return this._GetFlagValue('NewTicketPrinted');
     }
 
     set printed(value: boolean) {
-        this._SetFlagValue(TicketFlags.NewTicketPrinted, value);
+        this._SetFlagValue('NewTicketPrinted', value);
     }
 
     /** The guest has been told that the order is ready. */
     get ready(): boolean {
-        return this._GetFlagValue(TicketFlags.TicketReadyNotified);
+        return this._GetFlagValue('TicketReadyNotified');
     }
 
     set ready(value: boolean) {
-        this._SetFlagValue(TicketFlags.TicketReadyNotified, value);
+        this._SetFlagValue('TicketReadyNotified', value);
     }
 
-    _GetFlagValue(position: number): boolean {
-        return hasFlag(this.flags, position);
+    _GetFlagValue(flag: TicketFlag): boolean {
+        return TicketFlags.has(this.flags, flag);
     }
 
-    _SetFlagValue(position: number, value: boolean): void {
-        this.flags = withFlag(this.flags, FLAG_COUNT, position, value);
+    _SetFlagValue(flag: TicketFlag, value: boolean): void {
+        this.flags = TicketFlags.with(this.flags, { [flag]: value });
     }
 
     override get Change(): Record<string, unknown> {

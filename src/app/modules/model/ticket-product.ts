@@ -1,7 +1,7 @@
+import { UnitEvents, type UnitEvent } from '@wire/flags';
 import type { BaseObject } from './base-object';
 import { DataObject } from './data-object';
 import { describe } from './describe';
-import { hasFlag, withFlag } from './flag-string';
 import type { Offer } from './offer';
 import { sumCents, toCents } from './price-parts';
 import type { Product } from './product';
@@ -11,10 +11,7 @@ import type { Ticket } from './ticket';
 import type { TicketOffer } from './ticket-offer';
 import { TicketOption } from './ticket-option';
 
-/** What can happen to an ordered unit, in the order of its flags. */
-export const TICKET_EVENTS = ['AC', 'UN', 'RD', 'PP', 'PD', 'CC', 'DE'] as const;
-export type TicketEvent = (typeof TICKET_EVENTS)[number];
-export type TicketEvents = Readonly<Record<TicketEvent, boolean>>;
+export type TicketEvents = Readonly<Record<UnitEvent, boolean>>;
 
 export interface TicketProductData {
     status: string | null;
@@ -50,7 +47,7 @@ export class TicketProductData extends DataObject {
     }
 }
 
-const isEvent = (code: string | null): code is TicketEvent => TICKET_EVENTS.includes(code as TicketEvent);
+const isEvent = (code: string | null): code is UnitEvent => UnitEvents.names.includes(code as UnitEvent);
 
 /** One unit of one product on a ticket: three coffees are three of them. */
 export class TicketProduct extends TicketProductData {
@@ -77,21 +74,21 @@ export class TicketProduct extends TicketProductData {
     // Events and status
 
     get events(): TicketEvents {
-        return Object.fromEntries(TICKET_EVENTS.map(code => [code, this.HasEvent(code)])) as Record<
-            TicketEvent,
+        return Object.fromEntries(UnitEvents.names.map(code => [code, this.HasEvent(code)])) as Record<
+            UnitEvent,
             boolean
         >;
     }
 
-    HasEvent(code: TicketEvent): boolean {
-        return hasFlag(this.flags, TICKET_EVENTS.indexOf(code));
+    HasEvent(code: UnitEvent): boolean {
+        return UnitEvents.has(this.flags, code);
     }
 
-    AddEvent(code: TicketEvent): void {
+    AddEvent(code: UnitEvent): void {
         this._mark(code, true);
     }
 
-    DelEvent(code: TicketEvent): void {
+    DelEvent(code: UnitEvent): void {
         this._mark(code, false);
     }
 
@@ -188,9 +185,9 @@ export class TicketProduct extends TicketProductData {
         this.AddOption(chosen);
     }
 
-    private _mark(code: TicketEvent, value: boolean): void {
+    private _mark(code: UnitEvent, value: boolean): void {
         if (this.HasEvent(code) !== value || !this.flags) {
-            this.flags = withFlag(this.flags, TICKET_EVENTS.length, TICKET_EVENTS.indexOf(code), value);
+            this.flags = UnitEvents.with(this.flags, { [code]: value });
         }
     }
 }

@@ -11,13 +11,13 @@ import type { Session } from './session';
 import type { ModelOptions, ModelSurroundings, NewTicket, Row } from './surroundings';
 import { TicketCommit } from './ticket-commit';
 import { TicketControl } from './ticket-control';
-import { type TicketData, TicketFlags } from './ticket-data';
+import type { TicketData } from './ticket-data';
 import { type CartChange, TicketEdits } from './ticket-edits';
 import { TicketProduct } from './ticket-product';
 import { TicketRecords } from './ticket-records';
 import { TicketUpdate } from './ticket-update';
 
-export { TicketData, TicketFlags } from './ticket-data';
+export { TicketData } from './ticket-data';
 export type { CartChange } from './ticket-edits';
 
 export type PaymentCode = 'PAYCASH' | 'PAYCARD' | 'PAYPAL' | 'PAYACCOUNT';
@@ -272,9 +272,9 @@ export class Ticket extends TicketRecords {
         if (this.IsComplete) {
             const valid = this.products.filter(item => item.IsValid);
             const toPay = valid.some(item => item.HasEvent('PP') && !item.HasEvent('PD'));
-            this._SetFlagValue(TicketFlags.TicketReady, this._AreUnitsReady);
-            this._SetFlagValue(TicketFlags.TicketToPay, toPay);
-            this._SetFlagValue(TicketFlags.TicketPaid, this._AreUnitsPaid);
+            this._SetFlagValue('TicketReady', this._AreUnitsReady);
+            this._SetFlagValue('TicketToPay', toPay);
+            this._SetFlagValue('TicketPaid', this._AreUnitsPaid);
         }
         const { status } = this;
         for (const applied of this.extras) {
@@ -285,7 +285,7 @@ export class Ticket extends TicketRecords {
     }
 
     get IsPaid(): boolean {
-        return this.status === 'PD' || this.account !== null || this._GetFlagValue(TicketFlags.TicketPaid);
+        return this.status === 'PD' || this.account !== null || this._GetFlagValue('TicketPaid');
     }
 
     /** Its money has come: what is taken off has to be given back. */
@@ -294,13 +294,13 @@ export class Ticket extends TicketRecords {
     }
 
     get IsToPay(): boolean {
-        return this.status === 'PP' || (this.status !== 'PD' && this._GetFlagValue(TicketFlags.TicketToPay));
+        return this.status === 'PP' || (this.status !== 'PD' && this._GetFlagValue('TicketToPay'));
     }
 
     /** The units tell best: something may have come onto the ticket, or have been served, on another device. */
     get IsReady(): boolean {
         if (this.IsComplete) return this._AreUnitsReady;
-        return this.status === 'RD' || this._GetFlagValue(TicketFlags.TicketReady);
+        return this.status === 'RD' || this._GetFlagValue('TicketReady');
     }
 
     /** What was refunded before the ticket was opened again says nothing of the units that have come since. */
