@@ -43,9 +43,9 @@ describe('printing', () => {
         expect((await slip(guest.device, 'barra')).errorcode).toBe(2);
         expect((await slip(guest.device, 'barra', { drawer: 'true', target: 'BAR' })).errorcode).toBe(2);
         expect((await slip(guest.device, 'barra', {}, 'drawer')).errorcode).toBe(2);
-        const open = () => slip(bar.waiter.device, 'barra', { drawer: 'true' }, 'drawer');
+        const open = () => slip(bar.owner.device, 'barra', { drawer: 'true' }, 'drawer');
         expect((await open()).errorcode).toBe(2);
-        const tills = { place: bar.place, opkey: 'optionPosTerminal', value: `other|${bar.waiter.device.name}` };
+        const tills = { place: bar.place, opkey: 'optionPosTerminal', value: bar.owner.device.name };
         await bar.owner.sync(insert('PLACEOPT', tills));
         expect((await open()).errorcode).toBe(0);
         const span = { ini: '2000-01-01 00:00:00', end: '2999-01-01 00:00:00' };
@@ -53,6 +53,19 @@ describe('printing', () => {
         expect(reglog.filter((row: string[]) => row[0] === 'DRAWER')).toEqual([
             expect.arrayContaining(['e1', 'Barra']),
         ]);
+    });
+
+    it('prints as many copies as the printer is set to, on one of the two services that were made at once', async () => {
+        const { owner, place } = bar;
+        const printer = owner.all('PRINTER').find(({ device }) => device === 'barra')!;
+        await owner.sync(update('PRINTER', printer.objid, { ...printer, copies: 2 }));
+        const other = insert('RASPPI', { place, status: 'ONLINE', id: 'twin' });
+        await owner.sync(other);
+        expect(owner.idOf(other)).toBe(printer.rasppi);
+        const folder = `${place}-barra`;
+        const before = files('spool', folder).length;
+        expect((await slip(owner.device, 'barra', {}, '<p>Factura')).errorcode).toBe(0);
+        expect(files('spool', folder)).toHaveLength(before + 2);
     });
 
     it('refuses unknown printers, climbing names, and all pages while the service is off', async () => {

@@ -19,6 +19,7 @@ export function spoolPage(
     device: string,
     page: string,
     parameters: Readonly<Record<string, string | undefined>>,
+    copies = 1,
 ): boolean {
     const path = folder.path('spool', printer.replace(/[^\w-]/g, '_').slice(0, 60) || '_');
     mkdirSync(path, { recursive: true, mode: 0o700 });
@@ -33,9 +34,10 @@ export function spoolPage(
     });
     if (isRepeated) return false;
     const note = Object.entries(parameters).map(([name, value]) => `${name}: ${value ?? ''}`);
-    writeFileSync(join(path, `${now}-${content}-${source}.html`), sealed(withPictures(page, folder), note), {
-        mode: 0o600,
-    });
-    for (const old of kept.slice(0, Math.max(0, kept.length + 1 - MOST_PAGES))) unlinkSync(join(path, old));
+    const sheet = sealed(withPictures(page, folder), note);
+    for (let copy = 1; copy <= copies; copy++) {
+        writeFileSync(join(path, `${now}-${content}-${source}-${copy}.html`), sheet, { mode: 0o600 });
+    }
+    for (const old of kept.slice(0, Math.max(0, kept.length + copies - MOST_PAGES))) unlinkSync(join(path, old));
     return true;
 }

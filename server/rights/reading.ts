@@ -3,17 +3,7 @@ import { ACCOUNT_SCOPE, ARRIVAL_SCOPE, MARKS_SCOPE, STAFF_SCOPE, VISITOR_SCOPE }
 import type { Row, Store } from '../store/store';
 import type { Reader } from '../store/views';
 import { isStaff, type Caller } from './caller';
-
-/** Venue options that hold one entry for each device. */
-const PER_DEVICE = new Set([
-    'optionPosTerminal',
-    'optionVirtualKeyboard',
-    'optionForceDevice',
-    'optionViewTheme',
-    'optionZoomLevel',
-    'optionScrollbar',
-    'optionLoggerCampaign',
-]);
+import { entriesOf, isPerDevice } from './device-options';
 
 /** What a device follows: a venue, a guest's table, or neither yet. */
 export interface Target {
@@ -79,9 +69,8 @@ export function masked(reader: Reader, row: Row): Row {
             return rest as Row;
         }
         case 'PLACEOPT': {
-            if (!PER_DEVICE.has(row.opkey as string)) return row;
-            const entries = ((row.value as string | null) ?? '').split('|');
-            return { ...row, value: entries.filter(entry => entry.split(';')[0] === reader.device).join('|') };
+            if (!isPerDevice(row.opkey)) return row;
+            return { ...row, value: entriesOf(row.value as string | null, reader.device).join('|') };
         }
         default:
             return row;

@@ -117,7 +117,8 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
         if (uuid) store.alias(table, uuid, before.objid);
         if (rules.keepsSame) return same(before);
     }
-    if (before && unchanged(before, wanted)) return same(before);
+    // A file comes beside the values of its row, which can be the same as before.
+    if (before && unchanged(before, wanted) && !change.entry.b64) return same(before);
 
     const venue = before ? store.venueOf(table, before.objid) : store.venueFor(table, wanted);
     const proposal: Proposal = { table, before, values: wanted, venue };

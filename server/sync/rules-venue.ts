@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { storeUpload } from '../files';
+import { entriesOf, isPerDevice } from '../rights/device-options';
 import { BadValue } from '../store/values';
 import type { Rules } from './rules';
 
@@ -8,7 +9,12 @@ const first = <T>(list: readonly T[]): T | null => list[0] ?? null;
 /** One row for each option of a venue, also when two devices set it for the first time at once. */
 export const optionRules: Rules = {
     same: ({ place = null, opkey = null }, { store }) => first(store.find('PLACEOPT', { place, opkey })),
-    prepare: values => values,
+    prepare(values, before, _change, { caller: { device } }) {
+        if (values.value === undefined || !isPerDevice(before?.opkey ?? values.opkey)) return values;
+        // A device sends the whole list as it knows it, and may not have heard of the others' settings.
+        const others = entriesOf(before?.value as string | null, device, true);
+        return { ...values, value: [...others, ...entriesOf(values.value, device)].join('|') };
+    },
 };
 
 export const paypalRules: Rules = {
@@ -47,6 +53,7 @@ export const tableRules: Rules = {
 
 /** Print services are found by their identifier alone, so no two venues may share one. */
 export const serviceRules: Rules = {
+    same: ({ place = null }, { store }) => first(store.find('RASPPI', { place })),
     prepare(values, before, _change, { store }) {
         const place = before?.place ?? values.place;
         const id = values.id ?? null;

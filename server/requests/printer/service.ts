@@ -12,10 +12,11 @@ import type { Row, Store } from '../../store/store';
 const LARGEST_PAGE = 4 * 1024 * 1024;
 /** Anybody may send a receipt, and reading it keeps the others waiting. */
 const LARGEST_RECEIPT = 1024 * 1024;
+const MOST_COPIES = 10;
 const OLD_SERVICE = '__old__';
 const OLD_PRINTERS = ['__old_BAR', '__old_KIT'];
 
-const serviceOf = (store: Store, place: string): Row | undefined => store.find('RASPPI', { place }).at(-1);
+const serviceOf = (store: Store, place: string): Row | undefined => store.find('RASPPI', { place })[0];
 
 /** The owner names the devices that may open the drawer. */
 function isTill(store: Store, place: string, device: string): boolean {
@@ -31,7 +32,7 @@ export const doPrint: Handler<PlaceCall> = call => {
     const printers = call.store.find('PRINTER', { rasppi: service.objid, status: 'AC' });
     const printer = printers.find(entry => entry.device === device);
     if (!printer) throw new Refusal(ErrorCode.NotFound);
-    return print(call, device, (printer.name as string | null) ?? '');
+    return print(call, device, printer);
 };
 
 /** The same for a print service of the first generation, which knows its two printers by fixed names. */
@@ -40,13 +41,13 @@ export const oldPrint: Handler<PlaceCall> = call => {
     if (service?.status !== 'ONLINE' || service.id !== OLD_SERVICE) throw new Refusal(ErrorCode.NotConnected);
     const device = text(call.query.printer, 200);
     if (!OLD_PRINTERS.includes(device)) throw new Refusal(ErrorCode.NotFound);
-    return print(call, device, '');
+    return print(call, device, null);
 };
 
 function print(
     { query, raw, caller, role, place, site, books, store }: PlaceCall,
     device: string,
-    name: string,
+    printer: Row | null,
 ): object {
     if (raw.length === 0 || raw.length > LARGEST_PAGE) throw new Refusal(ErrorCode.InvalidParameters);
     const page = raw.toString('utf8');
@@ -58,10 +59,12 @@ function print(
     if (!may) throw new Refusal(ErrorCode.NotAuthorized);
     const { height, target, drawer } = query;
     const folder = `${place}-${device}`;
-    const isKept =
-        isDrawer || spoolPage(site.folder, folder, caller.device, page, { printer: device, height, target, drawer });
+    const copies = Math.min(Math.max(Number(printer?.copies) || 1, 1), MOST_COPIES);
+    const notes = { printer: device, height, target, drawer };
+    const isKept = isDrawer || spoolPage(site.folder, folder, caller.device, page, notes, copies);
     if (isDrawer || (isKept && drawer === 'true')) {
         const date = toServerTime(Date.now());
+        const name = (printer?.name as string | null) ?? '';
         const entry = { action: 'DRAWER', event: 'e1', date, session: caller.session, drawer: name } as const;
         store.write(() => books.activity.add(place, entry));
     }

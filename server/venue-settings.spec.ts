@@ -1,0 +1,43 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { serve, type TestServer } from './testing/serve';
+import { follow, insert, openVenue, update, type Follower } from './testing/venue';
+
+let server: TestServer;
+let owner: Follower;
+let place: string;
+beforeAll(async () => {
+    server = await serve();
+    ({ owner, place } = await openVenue(server));
+});
+afterAll(() => server.close());
+
+it('keeps a file that comes after its empty link, and one that comes after a removal', async () => {
+    const empty = { place, link: 'pdfmenu', url: null };
+    const link = insert('PLACELINK', empty);
+    await owner.sync(link);
+    const objid = owner.idOf(link);
+    const urlAfter = async (values: object) => {
+        await owner.sync(update('PLACELINK', objid, { ...empty, ...values }));
+        return owner.rows.get(`PLACELINK${objid}`)!.url;
+    };
+    const b64 = Buffer.from('%PDF-1.4 menu').toString('base64');
+    const first = await urlAfter({ b64 });
+    expect(first).toMatch(/\.pdf$/);
+    expect(await urlAfter({})).toBeNull();
+    expect(await urlAfter({ b64 })).toBe(first);
+});
+
+it('changes the settings of the sending device only, whatever it believes of the others', async () => {
+    const second = await follow(server, 'owner@zentabo.example', { place });
+    const [one, two] = [owner.device.name, second.device.name];
+    const option = insert('PLACEOPT', { place, opkey: 'optionViewTheme', value: `${one};dark` });
+    await owner.sync(option);
+    const objid = owner.idOf(option);
+    const save = async (who: Follower, value: string) => {
+        await who.sync(update('PLACEOPT', objid, { place, opkey: 'optionViewTheme', value }));
+        return who.rows.get(`PLACEOPT${objid}`)!.value;
+    };
+    expect(await save(second, `${two};light`)).toBe(`${one};dark|${two};light`);
+    expect(await save(owner, `${one};light`)).toBe(`${two};light|${one};light`);
+    expect(await save(second, `${one};light`)).toBe(`${one};light`);
+});
