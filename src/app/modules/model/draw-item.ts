@@ -17,6 +17,11 @@ export class DrawData extends DataObject {
         const missing = { sort: 0, coord_x: 0, coord_y: 0, coord_w: 0, coord_h: 0, coord_r: 0 };
         describe(this, 'DRAWITEM', { missing, parent: 'area' });
     }
+
+    /** Two people may furnish one room at a time. */
+    protected override get _ChangedFields(): string[] | null {
+        return this._FieldsSinceRow();
+    }
 }
 
 /** Centre and size in centimetres, rotation in degrees. */
@@ -100,14 +105,29 @@ export class DrawItem extends DrawData {
 
     /** Where a finger hits the item: the upright box around it. */
     get clickbox(): Box {
-        const { x, y, w, h, r } = this.coordinates;
-        const depth = this.type === 'VERTEX' || this.type === 'DOOR' || this.type === 'WINDOW' ? LEAST_DEPTH : h;
-        const width = this.type === 'VERTEX' ? LEAST_DEPTH : w;
+        const { x, y, r } = this.coordinates;
+        const { w, h } = this._reach;
         const angle = (r * Math.PI) / 180;
         const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
-        const halfWidth = (width * cos + depth * sin) / 2;
-        const halfDepth = (width * sin + depth * cos) / 2;
+        const halfWidth = (w * cos + h * sin) / 2;
+        const halfDepth = (w * sin + h * cos) / 2;
         return { x: x - halfWidth, y: y - halfDepth, w: 2 * halfWidth, h: 2 * halfDepth };
+    }
+
+    /** Whether the item itself lies at a point: the upright boxes of two that stand across overlap long before they do. */
+    Covers(point: { readonly x: number; readonly y: number }): boolean {
+        const { x, y, r } = this.coordinates;
+        const { w, h } = this._reach;
+        const angle = (r * Math.PI) / 180;
+        const [right, down] = [point.x - x, point.y - y];
+        const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+        return Math.abs(right * cos + down * sin) <= w / 2 && Math.abs(down * cos - right * sin) <= h / 2;
+    }
+
+    private get _reach(): { readonly w: number; readonly h: number } {
+        const { w, h } = this.coordinates;
+        if (this.type === 'VERTEX') return { w: LEAST_DEPTH, h: LEAST_DEPTH };
+        return { w, h: this.type === 'DOOR' || this.type === 'WINDOW' ? LEAST_DEPTH : h };
     }
 
     DoClick(): void {

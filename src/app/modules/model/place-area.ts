@@ -2,7 +2,7 @@ import { DataObject } from './data-object';
 import { describe } from './describe';
 import type { DrawItem } from './draw-item';
 import type { Place } from './place';
-import type { QrCode } from './qr-code';
+import { type QrCode, byNumber } from './qr-code';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface PlaceAreaData {
@@ -25,6 +25,11 @@ export class PlaceAreaData extends DataObject {
         });
     }
 
+    /** Two people may furnish one room at a time. */
+    protected override get _ChangedFields(): string[] | null {
+        return this._FieldsSinceRow();
+    }
+
     AddDrawable(item: DrawItem): void {
         this.AddChild('drawable', item);
     }
@@ -44,6 +49,11 @@ export class PlaceArea extends PlaceAreaData {
         return this.status === 'AC';
     }
 
+    /** What stands in the area now: the list keeps what has moved to another one. */
+    override get drawable(): readonly DrawItem[] {
+        return (this.GetChildren('drawable') as readonly DrawItem[]).filter(item => item.area === this);
+    }
+
     /** The corners of the outline. */
     get vertices(): readonly DrawItem[] {
         return this.drawable.filter(({ type }) => type === 'VERTEX');
@@ -53,7 +63,9 @@ export class PlaceArea extends PlaceAreaData {
         return this.drawable.filter(({ type }) => type !== 'VERTEX' && type !== 'TABLE');
     }
 
+    /** By their numbers: the venue lists them in the order in which the server made them. */
     get tables(): readonly QrCode[] {
-        return this.place?.tables.filter(table => table.IsValid && table.area === this) ?? [];
+        const tables = this.place?.tables.filter(table => table.IsValid && table.area === this) ?? [];
+        return [...tables].sort(byNumber);
     }
 }

@@ -31,6 +31,11 @@ export class QrCodeData extends DataObject {
         describe(this, 'QRCODE', { parent: 'place' });
     }
 
+    /** One person may name the table while another moves it. */
+    protected override get _ChangedFields(): string[] | null {
+        return this._FieldsSinceRow();
+    }
+
     AddSession(session: Session): void {
         this.AddChild('sessions', session);
     }
@@ -56,6 +61,11 @@ export class QrCodeData extends DataObject {
     }
 }
 
+/** Table 2 comes before table 10. */
+export function byNumber(one: QrCode, other: QrCode): number {
+    return Number(one.number) - Number(other.number);
+}
+
 /** A table of the venue, with the QR code through which its guests come in. */
 export class QrCode extends QrCodeData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
@@ -79,7 +89,9 @@ export class QrCode extends QrCodeData {
     /** The drawn table moves along. */
     override set area(area: PlaceArea | null) {
         if (this.SetChild('area', area)) this.FieldChanged('area');
-        if (this.draw) this.draw.area = area;
+        if (!this.draw) return;
+        this.draw.area = area;
+        area?.AddDrawable(this.draw);
     }
 
     get IsDelivery(): boolean {

@@ -1,0 +1,26 @@
+import type { DrawItem } from '../model/draw-item';
+import type { DrawnTable, FloorPlan } from './floor-plan';
+import type { Point } from './floor-fit';
+
+/**
+ * What a finger means at a point of the room: the topmost thing that is there itself, else the topmost one whose upright
+ * box is. Boxes of things that stand across overlap although the things don't touch.
+ */
+function pick<T>(layers: readonly T[], drawOf: (thing: T) => DrawItem, point: Point): T | null {
+    const hit = layers.filter(thing => inBox(drawOf(thing), point));
+    return hit.findLast(thing => drawOf(thing).Covers(point)) ?? hit.at(-1) ?? null;
+}
+
+export function tableAt({ tables }: FloorPlan, point: Point): DrawnTable | null {
+    return pick(tables, ({ draw }) => draw, point);
+}
+
+/** Corners lie on top, where they are drawn while the room is edited. */
+export function itemAt({ vertices, tables, items }: FloorPlan, point: Point): DrawItem | null {
+    return pick([...tables.map(({ draw }) => draw), ...items, ...vertices], draw => draw, point);
+}
+
+function inBox(draw: DrawItem, { x, y }: Point): boolean {
+    const box = draw.clickbox;
+    return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
+}
