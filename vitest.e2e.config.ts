@@ -7,7 +7,7 @@ export default defineConfig({
     test: {
         silent: 'passed-only',
         include: ['e2e/**/*.spec.ts'],
-        setupFiles: ['tools/vitest-setup.ts', 'e2e/support/setup.ts'],
+        setupFiles: ['tools/vitest-setup.ts'],
         testTimeout: 180_000,
         hookTimeout: 300_000,
         maxWorkers: 4,

@@ -1,8 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Browser, BrowserContext, Page, chromium } from 'playwright-core';
-import { chromiumPath } from '../e2e/support/chromium';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import { LoginScreen } from '../e2e/screens/login';
+import { launchBrowser } from '../e2e/support/demo';
 import { DEMO_OWNER } from '../server/settings';
 import { Child, childServer } from '../server/testing/child';
 import { PASSWORD } from '../server/testing/serve';
@@ -59,7 +60,7 @@ export const restartToVenue: Bench = () =>
 async function inBrowser(work: (browser: Browser, server: Child) => Promise<Figure>): Promise<Figure> {
     const dataDir = await mkdtemp(join(tmpdir(), 'zentabo-'));
     const server = await (await childServer())(dataDir);
-    const browser = await chromium.launch({ executablePath: chromiumPath() });
+    const browser = await launchBrowser();
     try {
         return await work(browser, server);
     } finally {
@@ -73,9 +74,9 @@ async function inBrowser(work: (browser: Browser, server: Child) => Promise<Figu
 async function filledForm(context: BrowserContext, url: string): Promise<Page> {
     const page = await context.newPage();
     await page.goto(url);
-    await page.fill('[data-id="login-username-text"] input', DEMO_OWNER);
-    await page.fill('[data-id="login-password-text"] input', PASSWORD);
-    await page.check('[data-id="login-remember-check"]');
+    const form = new LoginScreen(page);
+    await form.fill(DEMO_OWNER, PASSWORD);
+    await form.remember();
     await page.waitForLoadState('networkidle');
     return page;
 }

@@ -4,13 +4,11 @@ import { Device } from '../server/testing/serve';
 import { Follower, update } from '../server/testing/venue';
 import { LoginScreen } from './screens/login';
 import { UserEditor } from './screens/user-editor';
+import { Venue } from './screens/venue';
 import { VenueChooser } from './screens/venue-chooser';
-import { VenueShell } from './screens/venue-shell';
-import { DEMO_PASSWORD, PHONE, TABLET, journey } from './support/journey';
+import { logIn } from './support/enter';
+import { DEMO_PASSWORD, OWNER, PHONE, TABLET, WAITER, journey } from './support/journey';
 import { isInstalled } from './support/installed';
-
-const OWNER = 'owner@zentabo.example';
-const WAITER = 'waiter@zentabo.example';
 
 const bar = journey();
 
@@ -48,7 +46,7 @@ it('goes on after a reload, also without a network, until the person logs out', 
     await login.remember();
     await login.login(WAITER, DEMO_PASSWORD);
     await chooser.venue('bar_la_esquina').click();
-    const shell = await new VenueShell(page).shown();
+    const shell = await new Venue(page).shown();
     await page.reload();
     await shell.shown();
     await shell.leave();
@@ -82,7 +80,7 @@ it('opens an account, which can start a venue, and whose mailed link activates i
     await chooser.shown();
     expect(await chooser.names()).toEqual([]);
     await chooser.create();
-    await (await new VenueShell(page).shown()).leave();
+    await (await new Venue(page).shown()).leave();
     await chooser.shown();
     expect(await chooser.names()).toEqual([]);
     await page.context().close();
@@ -154,10 +152,7 @@ it('takes the venue away from a waiter who was removed', async () => {
     const { page, login, chooser } = await entry('', TABLET);
     await login.login(WAITER, DEMO_PASSWORD);
     await chooser.venue('bar_la_esquina').waitFor();
-    const inside = await entry('', TABLET);
-    await inside.login.login(WAITER, DEMO_PASSWORD);
-    await inside.chooser.venue('bar_la_esquina').click();
-    await new VenueShell(inside.page).shown();
+    const inside = await bar.enter(WAITER, TABLET);
 
     const owner = await new Follower(await elsewhere(OWNER)).connect();
     await owner.sync();
@@ -170,9 +165,7 @@ it('takes the venue away from a waiter who was removed', async () => {
 
     await chooser.venue('bar_la_esquina').waitFor({ state: 'detached' });
     await inside.page.getByTestId('modal-alert-button-ok').click();
-    await (await inside.login.shown()).login(WAITER, DEMO_PASSWORD);
-    await inside.chooser.shown();
-    expect(await inside.chooser.names()).toEqual([]);
+    expect(await (await logIn(inside.page, WAITER)).names()).toEqual([]);
     await page.context().close();
     await inside.page.context().close();
 });

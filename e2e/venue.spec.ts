@@ -1,27 +1,14 @@
-import type { BrowserContextOptions } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Device } from '../server/testing/serve';
 import { Follower, update } from '../server/testing/venue';
 import { LoginScreen } from './screens/login';
 import { Venue } from './screens/venue';
 import { VenueChooser } from './screens/venue-chooser';
+import { logIn } from './support/enter';
 import { isInstalled } from './support/installed';
-import { DEMO_PASSWORD, DESKTOP, PHONE, TABLET, journey } from './support/journey';
-
-const OWNER = 'owner@zentabo.example';
-const WAITER = 'waiter@zentabo.example';
+import { DEMO_PASSWORD, DESKTOP, OWNER, PHONE, TABLET, WAITER, journey } from './support/journey';
 
 const bar = journey();
-
-async function enter(email = OWNER, device: BrowserContextOptions = PHONE, remember = false) {
-    const page = await bar.open('', device);
-    const login = await new LoginScreen(page).shown();
-    if (remember) await login.remember();
-    await login.login(email, DEMO_PASSWORD);
-    const chooser = await new VenueChooser(page).shown();
-    await chooser.venue('bar_la_esquina').click();
-    return { page, chooser, venue: await new Venue(page).shown() };
-}
 
 /** The owner on another device, who follows the venue. */
 async function owner(): Promise<Follower> {
@@ -42,29 +29,29 @@ it.each([
     ['a waiter on a phone', WAITER, PHONE, ['placetickets']],
     ['a waiter on a tablet', WAITER, TABLET, []],
 ])('offers %s what is theirs', async (_person, email, device, own) => {
-    const { page, venue } = await enter(email, device);
+    const venue = await bar.enter(email, device);
     const entries = await (await venue.openMenu()).entries();
     const always = ['placeaccounts', 'reload', 'maximize', 'minimize', 'showabout'];
     expect(entries.filter(entry => !always.includes(entry)).sort()).toEqual([...common, ...own].sort());
-    await page.context().close();
+    await venue.page.context().close();
 });
 
 it.each([
     ['a phone', PHONE],
     ['a desktop', DESKTOP],
 ])('leads through the modes from the side menu on %s', async (_name, device) => {
-    const { page, chooser, venue } = await enter(OWNER, device);
-    await venue.choose('placeproducts');
-    expect(await venue.title('placeview-lpanel-view')).toBe('Productos');
-    await venue.choose('editplace');
-    await venue.panel('placeedit-rpanel-edit').waitFor();
-    expect(await venue.panel('placeedit-lpanel-reports').isVisible()).toBe(device === DESKTOP);
-    await venue.choose('placeaccounts');
-    await venue.panel('placeview-rpanel-account').waitFor();
-    expect(await venue.panel('placeview-lpanel-view').isVisible()).toBe(device === DESKTOP);
-    await venue.choose('placeorder');
-    await venue.shown();
-    expect(await venue.panel('placeview-rpanel-account').isVisible()).toBe(false);
+    const venue = await bar.enter(OWNER, device);
+    const { page } = venue;
+    const beside = (panel: string) => (device === DESKTOP ? [panel] : []);
+    const steps: [string, string[]][] = [
+        ['editplace', ['placeedit-rpanel-edit', ...beside('placeedit-lpanel-reports')]],
+        ['placeaccounts', [...beside('placeview-lpanel-view'), 'placeview-rpanel-account']],
+        ['placeproducts', ['placeview-lpanel-view', ...beside('placeview-rpanel-tickets')]],
+    ];
+    for (const [choice, panels] of steps) {
+        await venue.choose(choice);
+        await expect.poll(() => venue.panels()).toEqual(panels);
+    }
 
     await venue.openMenu();
     await venue.entry('showabout').click();
@@ -73,23 +60,22 @@ it.each([
     await venue.entry('edituser').click();
     await page.getByTestId('user-edit-submit-button').waitFor();
     await page.getByTestId('useredit-close-button').locator('visible=true').click();
-    if (device === DESKTOP) await page.getByTestId('place-close-button').click();
-    else await (await venue.openMenu()).entry('exit').click();
-    await chooser.shown();
+    await venue.leave();
+    await new VenueChooser(page).shown();
     await page.context().close();
 });
 
 it('opens and closes the bar and the kitchen for everybody', async () => {
-    const { page, venue } = await enter(WAITER);
-    const other = await enter(OWNER, TABLET);
-    const isOpen = (name: string) => other.venue.entry(name).getAttribute('aria-pressed');
+    const venue = await bar.enter(WAITER);
+    const other = await bar.enter(OWNER, TABLET);
+    const isOpen = (name: string) => other.entry(name).getAttribute('aria-pressed');
     await venue.openMenu();
-    await other.venue.openMenu();
+    await other.openMenu();
     const before = [await isOpen('openbar'), await isOpen('openkit')];
     await venue.entry('openbar').click();
     await expect.poll(() => isOpen('openbar'), { timeout: 10_000 }).not.toBe(before[0]);
     expect(await isOpen('openkit')).toBe(before[1]);
-    await other.venue.entry('openkit').click();
+    await other.entry('openkit').click();
     await expect
         .poll(() => venue.entry('openkit').getAttribute('aria-pressed'), { timeout: 10_000 })
         .not.toBe(before[1]);
@@ -99,12 +85,13 @@ it('opens and closes the bar and the kitchen for everybody', async () => {
         key => follower.all('PLACEOPT').find(row => row.opkey === key)!.value,
     );
     expect(values).toEqual(before.map(open => (open === 'true' ? '0' : '1')));
-    await page.context().close();
+    await venue.page.context().close();
     await other.page.context().close();
 });
 
 it('is there again after a reload, and after a restart without a network, until the logout', async () => {
-    const { page, venue } = await enter(OWNER, PHONE, true);
+    const venue = await bar.enter(OWNER, PHONE, true);
+    const { page } = venue;
     await page.reload();
     await venue.shown();
     await venue.openMenu();
@@ -132,14 +119,12 @@ it('is there again after a reload, and after a restart without a network, until 
 });
 
 it('sends out a waiter who is removed', async () => {
-    const { page } = await enter(WAITER);
+    const { page } = await bar.enter(WAITER);
     const follower = await owner();
     const user = follower.all('USER').find(({ email }) => email === WAITER)!.objid;
     const staff = follower.all('STAFF').find(row => row.user === user)!.objid;
     await follower.sync(update('STAFF', staff, { status: 'DE' }));
     await page.getByTestId('modal-alert-button-ok').click();
-    const login = await new LoginScreen(page).shown();
-    await login.login(WAITER, DEMO_PASSWORD);
-    expect(await (await new VenueChooser(page).shown()).names()).toEqual([]);
+    expect(await (await logIn(page, WAITER)).names()).toEqual([]);
     await page.context().close();
 });

@@ -9,9 +9,13 @@ export class LoginScreen {
         return this;
     }
 
-    async login(username: string, password: string): Promise<void> {
+    async fill(username: string, password: string): Promise<void> {
         await this._type('login-username-text', username);
         await this._type('login-password-text', password);
+    }
+
+    async login(username: string, password: string): Promise<void> {
+        await this.fill(username, password);
         await this.page.getByTestId('login-submit-button').click();
     }
 

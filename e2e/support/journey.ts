@@ -1,55 +1,43 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { Browser, BrowserContextOptions, Page, chromium } from 'playwright-core';
+import type { BrowserContextOptions, Page } from 'playwright-core';
 import { afterAll, beforeAll } from 'vitest';
-import { Server, startServer } from '../../server/server';
-import { chromiumPath } from './chromium';
-import { DESKTOP } from './devices';
+import type { Venue } from '../screens/venue';
+import { Demo, openDemo } from './demo';
+import { DESKTOP, PHONE } from './devices';
+import { enter } from './enter';
 
+export { DEMO_PASSWORD, OWNER, WAITER } from './demo';
 export { DESKTOP, PHONE, TABLET } from './devices';
-
-export const DEMO_PASSWORD = 'journey-password';
 
 export interface Journey {
     readonly url: string;
     readonly dataDir: string;
     /** A page of a browser of its own: nothing is remembered from other pages. */
     open(path?: string, device?: BrowserContextOptions): Promise<Page>;
+    /** Such a page inside the demo venue. */
+    enter(email?: string, device?: BrowserContextOptions, remembered?: boolean): Promise<Venue>;
 }
 
 /** A server with a fresh data folder and a browser, for all journeys of one file; `build` is a folder of `dist`. */
-export function journey(build = 'app'): Journey {
-    let server: Server;
-    let browser: Browser;
-    let dataDir: string;
+export function journey(build?: string): Journey {
+    let demo: Demo;
+    beforeAll(async () => void (demo = await openDemo(build)), 120_000);
+    afterAll(() => demo?.close());
 
-    beforeAll(async () => {
-        dataDir = await mkdtemp(join(tmpdir(), 'zentabo-'));
-        const appDir = join(import.meta.dirname, '../../dist', build);
-        const place = { port: 0, host: '127.0.0.1', dataDir, appDir };
-        server = await startServer({ ...place, publicUrl: null, demoPassword: DEMO_PASSWORD, demoVenue: true });
-        browser = await chromium.launch({ executablePath: chromiumPath() });
-    }, 120_000);
-
-    afterAll(async () => {
-        await browser?.close();
-        await server?.close();
-        await rm(dataDir, { recursive: true, force: true });
-    });
+    async function open(path = '', device = DESKTOP): Promise<Page> {
+        const context = await demo.browser.newContext({ locale: 'es-ES', ...device });
+        const page = await context.newPage();
+        await page.goto(demo.url + path);
+        return page;
+    }
 
     return {
         get url() {
-            return server.url;
+            return demo.url;
         },
         get dataDir() {
-            return dataDir;
+            return demo.dataDir;
         },
-        async open(path = '', device = DESKTOP) {
-            const context = await browser.newContext({ locale: 'es-ES', ...device });
-            const page = await context.newPage();
-            await page.goto(server.url + path);
-            return page;
-        },
+        open,
+        enter: async (email, device = PHONE, remembered) => enter(await open('', device), email, remembered),
     };
 }

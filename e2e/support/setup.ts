@@ -1,3 +1,0 @@
-import { selectors } from 'playwright-core';
-
-selectors.setTestIdAttribute('data-id');
