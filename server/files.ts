@@ -19,18 +19,33 @@ export function typeOf(name: string): string | null {
 /** Certificates hold the key that signs in a venue's name: they stand where no address leads. */
 const folderOf = (name: string): FolderName => (name.endsWith('.pem') ? 'keys' : 'upload');
 
+export interface Upload {
+    readonly name: string;
+    readonly content: Buffer;
+}
+
 /**
- * Stores an upload, and returns its name, or null when it is no file of a known kind. The name comes from the content:
- * nobody can guess it without having the file, and a repeated upload takes no further room.
+ * An upload with its name, or null when it is no file of a known kind. The name comes from the content: nobody can guess
+ * it without having the file, and a repeated upload takes no further room.
  */
-export function storeUpload(folder: DataFolder, base64: string): string | null {
+export function readUpload(base64: string): Upload | null {
     const content = Buffer.from(base64.replace(/^data:[^,]*,/, ''), 'base64');
     const start = content.subarray(0, 4096).toString('latin1');
     const kind = KINDS.find(([, , begins]) => begins.test(start));
     if (!kind) return null;
     const name = `${createHash('sha256').update(content).digest('hex').slice(0, 40)}.${kind[0]}`;
+    return { name, content };
+}
+
+export function keepUpload(folder: DataFolder, { name, content }: Upload): void {
     if (!existsSync(folder.path(folderOf(name), name))) folder.write(folderOf(name), name, content);
-    return name;
+}
+
+/** Stores an upload, and returns its name, or null when it is no file of a known kind. */
+export function storeUpload(folder: DataFolder, base64: string): string | null {
+    const upload = readUpload(base64);
+    if (upload) keepUpload(folder, upload);
+    return upload && upload.name;
 }
 
 /** The bare name in an address of a stored file, or null. */

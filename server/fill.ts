@@ -5,6 +5,7 @@ import { hashCode, passwordCode, randomPassword } from './accounts/passwords';
 import type { Services } from './answer';
 import type { DataFolder } from './folder';
 import { readSandbox } from './sandbox';
+import { markDemo } from './store/demo-venues';
 import { plant } from './store/seed';
 
 /** Fills an empty data folder, so that the first person who opens the application finds a venue at work. */
@@ -20,6 +21,10 @@ export async function fillWithDemo({ store, site, sessions, books }: Services): 
     readSandbox(site.folder);
     const emails = store.write(() => {
         const idOf = plant(store, tables);
+        markDemo(
+            store,
+            store.find('PLACE', {}).map(({ objid }) => objid),
+        );
         for (const { objid, email } of tables.USER) sessions.logins.addAccount(idOf('USER', objid), email as string);
         books.logPast(store.find('TICKET', {}));
         // The other people of the demo are only names: nobody can log in as them.

@@ -17,6 +17,7 @@ import { keepHouse } from './housekeeping';
 import { Maintenance } from './maintenance';
 import { signOrders } from './orders/document-signing';
 import { checkOrders } from './orders/order-check';
+import { printWaiting } from './orders/slips';
 import { allowOrigins } from './origins';
 import { requests } from './requests';
 import type { Settings } from './settings';
@@ -84,6 +85,7 @@ export async function startServer(settings: Settings): Promise<Server> {
         unchecked(store).map(id => [id, true]),
         services,
     );
+    printWaiting(services);
     for (const venue of venuesToSign(store)) signOrders(venue, services);
     const endHousekeeping = keepHouse(sessions);
     return {

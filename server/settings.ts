@@ -12,6 +12,11 @@ export interface Settings {
     demoPassword: string | null;
     /** Fills an empty data folder with the demo venue, not only with its two accounts. */
     demoVenue?: boolean;
+    /**
+     * Lets guests pay online without money, on a page that stands in for PayPal: in all venues, or in none. Unless it is
+     * set, only the demo has it.
+     */
+    testPayments?: boolean | null;
     /** E-mail addresses of the accounts that may run the server's maintenance. */
     administrators?: readonly string[];
     /** Further origins whose pages may ask this server, such as an application served from elsewhere. */
@@ -32,6 +37,7 @@ export function settingsFrom(env: NodeJS.ProcessEnv): Settings {
         publicUrl,
         demoPassword: env.DEMO_PASSWORD ?? null,
         demoVenue: true,
+        testPayments: env.TEST_PAYMENTS ? env.TEST_PAYMENTS === '1' : null,
         administrators: list(env.ADMINISTRATORS ?? DEMO_OWNER),
         origins: list(env.ORIGINS ?? ''),
     };

@@ -1,6 +1,7 @@
 import type { TableName } from '@wire/tables';
 import { isStaff, type Caller } from '../rights/caller';
 import { markUnchecked } from '../store/guest-orders';
+import { noteNewUnit } from '../store/new-units';
 import type { Store } from '../store/store';
 
 /** The tickets of guests by id, and whether what is on them has changed, so that their offers are chosen anew. */
@@ -11,16 +12,17 @@ export type GuestOrders = ReadonlyMap<string, boolean>;
  * price: `checkOrders` works out the one that counts.
  */
 export function takeGuestOrders(
-    changed: readonly { table: TableName; objid: string }[],
+    changed: readonly { table: TableName; objid: string; inserted: boolean }[],
     caller: Caller,
     store: Store,
 ): GuestOrders {
     const orders = new Map<string, boolean>();
-    for (const { table, objid } of changed) {
+    for (const { table, objid, inserted } of changed) {
         const id = table === 'TICKET' ? null : store.ticketOf(table, objid);
         const place = store.get('TICKET', id)?.place as string | undefined;
         if (!id || !place || isStaff(caller.roleAt(place))) continue;
         markUnchecked(store, id);
+        if (inserted && table === 'TICKETPRODUCT') noteNewUnit(store, objid);
         orders.set(id, orders.get(id) || table !== 'TICKETINVOICE');
     }
     return orders;

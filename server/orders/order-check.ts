@@ -5,6 +5,8 @@ import type { Services } from '../answer';
 import { markChecked, markPriced, markUnchecked } from '../store/guest-orders';
 import { signOrders } from './document-signing';
 import { lateUnits, lostUnits } from './merged-tickets';
+import { takeNewUnits } from './new-orders';
+import { printNewUnits } from './slips';
 import { openTicket } from './stored-ticket';
 
 /**
@@ -91,6 +93,7 @@ async function check(id: string, isFilled: boolean, services: Services): Promise
     const row = store.get('TICKET', id);
     if (!row?.place || row.status === 'PA') return;
     const { ticket, data, session } = openTicket(row, services);
+    takeNewUnits(ticket, store);
     ticket.isopen = isFilled && !['PD', 'CC', 'DE'].includes(row.status as string);
     if (!row.taxrate) {
         ticket.taxrate = data.place.TaxRate;
@@ -98,11 +101,18 @@ async function check(id: string, isFilled: boolean, services: Services): Promise
         ticket.FieldChanged('taxrate');
     }
     for (const item of ticket.products) item.price ??= item.TotalPrice;
-    await new TicketCommit(ticket).LogTicketChange();
+    if (isSale(ticket)) await new TicketCommit(ticket).LogTicketChange();
+    else ticket.Recalculate();
     data.PushChange(ticket.Commit);
     await data.CommitChanges();
     books.keep([{ table: 'TICKET', objid: id }], session);
+    printNewUnits(ticket, services);
     if (!data.place.SendBAIEnabled) return markChecked(store, id);
     markPriced(store, id);
     signOrders(row.place as string, services);
+}
+
+/** What was never ordered needs no invoice. Where guests pay first, theirs is numbered before they pay. */
+function isSale({ status, change, place }: Ticket): boolean {
+    return change !== null || (status === 'PR' ? (place?.IsPrepay ?? false) : status !== 'DE');
 }

@@ -2,6 +2,7 @@ import { toServerTime } from '@wire/time';
 import { randomInt } from 'node:crypto';
 import type { Services } from '../answer';
 import type { Changed } from '../books/books';
+import { optionOf } from '../option';
 import type { Checkout } from '../store/checkouts';
 import type { Row, Store } from '../store/store';
 
@@ -24,15 +25,11 @@ function lacksPrice(store: Store, ticket: Row): boolean {
     });
 }
 
-const option = (store: Store, place: string, opkey: string): string | null => {
-    return (store.find('PLACEOPT', { place, opkey })[0]?.value as string | undefined) ?? null;
-};
-
 /** Whether a venue takes this amount through PayPal. */
 export function takesPayPal(store: Store, place: string, cents: number): boolean {
     const isSetUp = store.find('PAYPAL', { place, status: 'AC' }).length > 0;
-    const least = Math.round(Number(option(store, place, 'amountPaypal') ?? 0) * 100);
-    return isSetUp && option(store, place, 'optionPaypal') === '1' && cents >= least;
+    const least = Math.round(Number(optionOf(store, place, 'amountPaypal') ?? 0) * 100);
+    return isSetUp && optionOf(store, place, 'optionPaypal') === '1' && cents >= least;
 }
 
 /**
@@ -52,7 +49,7 @@ export function book({ store, books }: Services, checkout: Checkout): Checkout {
 }
 
 function settle(store: Store, ticket: Row, { place, session }: Checkout, txnid: string): Changed[] {
-    const isDirect = option(store, place, 'optionTrackTicket') !== '1';
+    const isDirect = optionOf(store, place, 'optionTrackTicket') !== '1';
     const payment = store.insert('PAYMENT', {
         ...{ status: 'DN', source: place, ticket: ticket.objid, payer: 'cliente@paypal.example', reason: 'TICKET' },
         ...{ amount: ticket.price, currency: 'EUR', txnid },

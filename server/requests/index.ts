@@ -67,8 +67,8 @@ export const requests: Readonly<Record<string, Request>> = {
     'catalog/catalog.php': session(catalog.catalog),
     'catalog/import.php': owner(catalog.importCatalog),
 
-    'printer/service/doprint.php': visitor(printer.doPrint),
-    'printing/raspberry/ticket-print.php': visitor(printer.oldPrint),
+    'printer/service/doprint.php': staff(printer.doPrint),
+    'printing/raspberry/ticket-print.php': staff(printer.oldPrint),
     'printer/service/export.php': anyone(printer.exportPdf),
     'printer/service/available.php': account(printer.available),
     'printer/client/check.php': session(printer.check),

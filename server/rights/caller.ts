@@ -22,7 +22,8 @@ export class Caller {
     roleAt(place: string): Role {
         if (this.qrcode) {
             const table = this._store.get('QRCODE', this.qrcode);
-            return table?.place === place && table.status !== 'DE' ? 'guest' : 'stranger';
+            const isOpen = table?.status !== 'DE' && this._store.get('PLACE', place)?.status === 'AC';
+            return table?.place === place && isOpen ? 'guest' : 'stranger';
         }
         if (!this.user) return 'stranger';
         const venue = this._store.get('PLACE', place);

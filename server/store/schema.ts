@@ -34,6 +34,7 @@ const MIGRATIONS = [
      CREATE INDEX activity_number ON activity (venue, number);
      CREATE TABLE checkout (id TEXT PRIMARY KEY, until INTEGER NOT NULL, json TEXT NOT NULL) WITHOUT ROWID;`,
     `ALTER TABLE guest_order ADD COLUMN priced INTEGER NOT NULL DEFAULT 0;`,
+    `CREATE TABLE new_unit (unit INTEGER PRIMARY KEY, accepted INTEGER NOT NULL);`,
 ];
 
 export function migrate(db: Database): void {

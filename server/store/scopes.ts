@@ -66,10 +66,14 @@ export const ACCOUNT_SCOPE: Scope = {
 };
 
 const HERE = `venue = @place AND status <> 'PA'`;
+const OWED = `SELECT ticket FROM ASKWAITER WHERE qrcode = @qrcode AND status = 'AC' AND json ->> '$.reason' = 'REFUND'`;
+/** What was settled before the guest sat down is the business of earlier guests. */
+const COMMON = `${HERE} AND qrcode = @qrcode AND (paidon IS NULL AND status NOT IN ('CC', 'DE')
+    OR coalesce(paidon, tmcommit) >= @arrived OR objid IN (${OWED}))`;
 
 /** The tickets of a visitor. They are looked up once for each answer, which then names them as `visited`. */
-export const VISITED = `SELECT objid FROM TICKET WHERE qrcode = @qrcode AND created >= @evening AND ${HERE}
-    UNION SELECT objid FROM TICKET WHERE paidon >= @evening AND qrcode = @qrcode AND ${HERE}
+export const VISITED = `SELECT objid FROM TICKET WHERE created >= @evening AND ${COMMON}
+    UNION SELECT objid FROM TICKET WHERE paidon >= @evening AND ${COMMON}
     UNION SELECT objid FROM TICKET WHERE session = @session AND ${HERE}
     UNION SELECT objid FROM TICKET WHERE session IN (SELECT objid FROM SESSION WHERE user = @user) AND ${HERE}`;
 const VISITED_IDS = `SELECT value FROM json_each(@visited)`;

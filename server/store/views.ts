@@ -72,7 +72,13 @@ export class Views {
         if (reader.scope !== VISITOR_SCOPE) return bound;
         let visited = this._visited.get(reader);
         if (!visited) {
-            visited = JSON.stringify(this._store.sql(VISITED).pluck().all(bound));
+            const arrived = this._store.get('SESSION', reader.session)?.created ?? null;
+            visited = JSON.stringify(
+                this._store
+                    .sql(VISITED)
+                    .pluck()
+                    .all({ ...bound, arrived }),
+            );
             this._visited.set(reader, visited);
         }
         return { ...bound, visited };

@@ -2,6 +2,7 @@ import type { Relation } from '@wire/records';
 import { TABLES } from '@wire/tables';
 import SQLite from 'better-sqlite3';
 import type { Services } from '../answer';
+import { keepUpload, type Upload } from '../files';
 import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
 import { mergedTickets } from '../orders/merged-tickets';
 import type { Caller } from '../rights/caller';
@@ -56,7 +57,7 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
             if (!echo.accepted) applied.refused.push(relationOf(change));
             if (echo.objid) applied.echoes.push({ change, objid: echo.objid, inserted: echo.inserted });
         }
-        const changed = applied.echoes.map(({ change, objid }) => ({ table: change.table, objid }));
+        const changed = applied.echoes.map(({ change, objid, inserted }) => ({ table: change.table, objid, inserted }));
         // Devices send these to say that somebody is there, which the others read from the session.
         if (changed.some(({ table }) => table === 'STAFF' || table === 'QRCODE')) {
             services.store.touch('SESSION', caller.session);
@@ -107,7 +108,8 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
     if (TABLES[table].serverOnly) return { objid: found?.objid ?? null, accepted: true, inserted: false };
     if (!found && objid) throw new BadValue('no such row');
     const rules = rulesOf(table);
-    const wanted = valuesOf(change, found, store, site);
+    const uploads: Upload[] = [];
+    const wanted = valuesOf(change, found, store, uploads);
     const before = found ?? rules.same?.(wanted, work) ?? null;
 
     if (before && !found) {
@@ -125,6 +127,7 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
     const allowed = permitted(caller, proposal, store);
     if (!allowed) throw new BadValue(before ? 'not allowed to change it' : 'not allowed to add it');
     if (!isSound({ ...proposal, values: allowed }, caller, store)) throw new BadValue('names rows of others');
+    for (const upload of uploads) keepUpload(site.folder, upload);
 
     const values = rules.prepare(keepFinal(before, allowed), before, change, work);
     if (before) {

@@ -1,8 +1,7 @@
 import type { Requirement } from '@wire/records';
 import { TABLES, isTableName, type FieldInfo, type TableName } from '@wire/tables';
-import { storeUpload, storedName } from '../files';
+import { readUpload, storedName, type Upload } from '../files';
 import type { Fields } from '../rights/writing';
-import type { Site } from '../site';
 import type { Row, Store } from '../store/store';
 import { BadValue, toText } from '../store/values';
 
@@ -36,8 +35,11 @@ export function readChange(value: unknown): Change | null {
     return { table, objid, uuid, entry, requires, changed: Array.isArray(value.changed) ? value.changed : null };
 }
 
-/** The values of a change in the form that rows have. Fields that only the server writes are left out. */
-export function valuesOf(change: Change, before: Row | null, store: Store, site: Site): Fields {
+/**
+ * The values of a change in the form that rows have. Fields that only the server writes are left out. New pictures join
+ * `uploads`: they are stored once it is known that the sender may write the row.
+ */
+export function valuesOf(change: Change, before: Row | null, store: Store, uploads: Upload[]): Fields {
     const values: Record<string, string | null> = {};
     for (const [name, field] of Object.entries(TABLES[change.table].fields)) {
         const value = change.entry[name];
@@ -45,7 +47,8 @@ export function valuesOf(change: Change, before: Row | null, store: Store, site:
         if (field.origin !== 'both' || (value === undefined && !isNamed)) continue;
         if (before && change.changed && !change.changed.includes(name)) values[name] = before[name] as string | null;
         else if (field.type === 'ref') values[name] = reference(change, name, field, store);
-        else if (field.type === 'photo') values[name] = photo(value, (before?.[name] as string | null) ?? null, site);
+        else if (field.type === 'photo')
+            values[name] = photo(value, (before?.[name] as string | null) ?? null, uploads);
         else values[name] = toText(field, value);
     }
     return values;
@@ -64,12 +67,13 @@ function reference({ entry, requires }: Change, name: string, field: FieldInfo, 
     return found.objid;
 }
 
-function photo(value: unknown, before: string | null, site: Site): string | null {
+function photo(value: unknown, before: string | null, uploads: Upload[]): string | null {
     if (!isRecord(value)) return value === null ? null : storedName(value);
     if (typeof value.b64 === 'string' && value.b64) {
-        const name = storeUpload(site.folder, value.b64);
-        if (!name) throw new BadValue('no picture');
-        return name;
+        const upload = readUpload(value.b64);
+        if (!upload) throw new BadValue('no picture');
+        uploads.push(upload);
+        return upload.name;
     }
     return value.url ? (storedName(value.url) ?? before) : null;
 }

@@ -72,8 +72,9 @@ function keptTicket({ ticket, flags }: Fields, before: Row, store: Store): Field
 /** All guests of a venue share one series, so a number that another order may hold already is replaced. */
 function guestNumber(values: Fields, before: Row | null, place: string, { numbers }: Work): Fields {
     const { series, invceno } = values;
-    if (!invceno) return before ? { series: before.series as string, invceno: before.invceno as string } : {};
-    if (before?.invceno === invceno) return {};
+    // A number stays with its order: a tax record may hold it already.
+    if (before?.invceno) return { series: before.series as string, invceno: before.invceno as string };
+    if (!invceno) return {};
     const [, letter, digits] = /^([TRF])(\d{8})$/.exec(invceno) ?? [];
     if (!letter || series !== GUEST_SERIES) throw new BadValue('no number of a guest');
     const last = numbers.last(place, series)[letter as InvoiceLetter] ?? 0;
@@ -89,6 +90,17 @@ function appears(before: Row, values: Fields): boolean {
 /** Tax records are never changed once they are written. */
 export const changeRules: Rules = {
     prepare: (values, before) => (before ? {} : values),
+};
+
+/** Everybody at the table hears of money that is owed there, also those who have not seen the order that it is for. */
+export const askRules: Rules = {
+    prepare(values, before, _change, { store }) {
+        if (!before && values.reason === 'REFUND' && values.ticket) {
+            store.touch('TICKET', values.ticket);
+            store.touchFamily(values.ticket);
+        }
+        return values;
+    },
 };
 
 export const baiRules: Rules = {

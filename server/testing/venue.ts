@@ -104,6 +104,8 @@ export async function openVenue(server: TestServer) {
     const place = owner.idOf(venue);
     owner.target = { place };
     await owner.sync();
+    const open = ['optionQrOrders', 'barIsOpen', 'kitIsOpen'];
+    await owner.sync(...open.map(opkey => insert('PLACEOPT', { place, opkey, value: '1' })));
     const product = insert('PRODUCT', { place, name: 'Caña', price: '2.50', status: 'AC', type: 'BAR' });
     const area = insert('PLACEAREA', { place, name: 'Sala', status: 'AC' });
     const tables = ['1', '2'].map(number =>

@@ -2,6 +2,7 @@ import { ErrorCode } from '@wire/errors';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
 import { addUp, checkOrders } from '../../orders/order-check';
+import { printWaiting } from '../../orders/slips';
 import { ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 import { applyChanges, type Applied } from '../../sync/apply';
@@ -18,6 +19,7 @@ export const synchronize: Handler<SessionCall> = async call => {
     if (applied.orders.size) await checkOrders(applied.orders, call);
     if (applied.merged.length) await addUp(applied.merged, call);
     for (const task of applied.after) call.afterwards.run(task);
+    if (applied.echoes.some(({ change }) => change.table === 'RASPPI')) call.afterwards.run(() => printWaiting(call));
 
     const connection = connections.find(caller.session);
     const turn = connection?.begin() ?? 0;

@@ -1,28 +1,57 @@
 import { ErrorCode } from '@wire/errors';
-import { Raw, redirect, Refusal, type AccountCall, type Call, type Handler, type SessionCall } from '../../answer';
+import {
+    Raw,
+    redirect,
+    Refusal,
+    type AccountCall,
+    type Call,
+    type Handler,
+    type Services,
+    type SessionCall,
+} from '../../answer';
 import { escaped } from '../../escaped';
 import { id, text } from '../../input';
+import { isComplete } from '../../orders/new-orders';
+import { printNewUnits } from '../../orders/slips';
+import { openTicket } from '../../orders/stored-ticket';
 import { book, centsOf, isPayable, takesPayPal } from '../../paypal/booking';
 import { readSandbox } from '../../sandbox';
 import { Checkouts, type Checkout } from '../../store/checkouts';
+import { isDemo } from '../../store/demo-venues';
+import { setAccepted } from '../../store/new-units';
 import type { Row } from '../../store/store';
 
 const euros = (cents: number): string => (cents / 100).toFixed(2);
 const sum = ({ tickets }: Pick<Checkout, 'tickets'>): number => tickets.reduce((total, { cents }) => total + cents, 0);
 
+/** Whether guests of a venue may pay on the page that stands in for PayPal, where no money moves. */
+const isTested = ({ site, store }: Services, place: string): boolean =>
+    site.settings.testPayments ?? isDemo(store, place);
+
+/** Where guests pay first, nobody has seen yet whether their order can be had. */
+const canBeServed = (ticket: Row, services: Services): boolean =>
+    ticket.status !== 'PR' || isComplete(openTicket(ticket, services).ticket);
+
 /** Prepares the payment of tickets of the guest's own table. What they cost is looked up here. */
-export const checkout: Handler<SessionCall> = ({ query, store, site, caller }) => {
+export const checkout: Handler<SessionCall> = call => {
+    const { query, store, site, caller } = call;
     if (!caller.qrcode) throw new Refusal(ErrorCode.NotAuthorized);
     if (query.action !== 'TICKET') throw new Refusal(ErrorCode.InvalidParameters);
     const ids = [...new Set(text(query.tickets).split(',').map(id))];
     const found = ids.map(ticket => store.get('TICKET', ticket));
     if (found.some(ticket => ticket?.qrcode !== caller.qrcode)) throw new Refusal(ErrorCode.NotAuthorized);
-    const place = store.get('QRCODE', caller.qrcode)!.place as string;
+    const { place, authorization } = store.get('QRCODE', caller.qrcode) as Row & {
+        place: string;
+        authorization: string;
+    };
+    if (!isTested(call, place)) throw new Refusal(ErrorCode.Unapplicable);
     const tickets = (found as Row[]).map(ticket => ({ id: ticket.objid, cents: centsOf(ticket) }));
     if (!found.every(ticket => isPayable(store, ticket)) || !takesPayPal(store, place, sum({ tickets })))
         throw new Refusal(ErrorCode.Unapplicable);
-    const { token, action, validQR, table, lang } = query;
-    const back = { lang, action, token, validQR, table };
+    if (!(found as Row[]).every(ticket => canBeServed(ticket, call))) throw new Refusal(ErrorCode.Unapplicable);
+    const { token, action, lang } = query;
+    // A guest who came back to the table by the token alone finds the way back all the same.
+    const back = { lang, action, token, validQR: authorization, table: caller.qrcode };
     const name = new Checkouts(store).open({ place, session: caller.session, tickets, back });
     return { redirect: { post: `${site.root}paypal/sandbox`, data: { checkout: name } } };
 };
@@ -61,12 +90,16 @@ export const paymentReturn: Handler = call => {
     const checkouts = new Checkouts(store);
     const found = store.write(() => {
         const open = checkouts.find(name);
-        if (open?.state !== 'open') return open;
+        if (open?.state !== 'open' || !isTested(call, open.place)) return open;
         const done: Checkout = form.get('end') === 'pay' ? book(call, open) : { ...open, state: 'failed' };
         checkouts.close(name, done);
+        if (done.state === 'paid') for (const { id } of done.tickets) setAccepted(store, id, true);
         return done;
     });
     if (!found) return redirect(site.page('on-payment/failure'));
+    for (const { id } of found.state === 'paid' ? found.tickets : []) {
+        printNewUnits(openTicket(store.get('TICKET', id)!, call).ticket, call);
+    }
     // "SUCCESS" says that the end is known: on the page of failures, that nothing was charged.
     const isPaid = found.state === 'paid';
     const result = { ...found.back, result: 'SUCCESS', payment: isPaid ? name : null };

@@ -2,11 +2,11 @@ import { ErrorCode } from '@wire/errors';
 import { toServerTime } from '@wire/time';
 import { bare, Raw, Refusal, type AccountCall, type Handler, type PlaceCall, type SessionCall } from '../../answer';
 import { text } from '../../input';
+import { optionOf } from '../../option';
 import { renderPdf } from '../../printing/chromium';
 import { sealed, withPictures } from '../../printing/sealed-page';
 import { spoolPage } from '../../printing/spool';
 import { textPdf } from '../../printing/text-pdf';
-import { isStaff } from '../../rights/caller';
 import type { Row, Store } from '../../store/store';
 
 const LARGEST_PAGE = 4 * 1024 * 1024;
@@ -20,8 +20,7 @@ const serviceOf = (store: Store, place: string): Row | undefined => store.find('
 
 /** The owner names the devices that may open the drawer. */
 function isTill(store: Store, place: string, device: string): boolean {
-    const [option] = store.find('PLACEOPT', { place, opkey: 'optionPosTerminal' });
-    return ((option?.value as string | null) ?? '').split('|').includes(device);
+    return (optionOf(store, place, 'optionPosTerminal') ?? '').split('|').includes(device);
 }
 
 /** Prints a page, or opens the cash drawer of a printer. */
@@ -45,7 +44,7 @@ export const oldPrint: Handler<PlaceCall> = call => {
 };
 
 function print(
-    { query, raw, caller, role, place, site, books, store }: PlaceCall,
+    { query, raw, caller, place, site, books, store }: PlaceCall,
     device: string,
     printer: Row | null,
 ): object {
@@ -53,10 +52,7 @@ function print(
     const page = raw.toString('utf8');
     const isDrawer = page === 'drawer';
     const opens = isDrawer || query.drawer === 'true';
-    // The devices of guests print the slips of their orders, and nothing else.
-    const isSlip = ['BAR', 'KIT', 'SPC'].includes(query.target ?? '');
-    const may = isStaff(role) ? !opens || isTill(store, place, caller.device) : isSlip && !opens;
-    if (!may) throw new Refusal(ErrorCode.NotAuthorized);
+    if (opens && !isTill(store, place, caller.device)) throw new Refusal(ErrorCode.NotAuthorized);
     const { height, target, drawer } = query;
     const folder = `${place}-${device}`;
     const copies = Math.min(Math.max(Number(printer?.copies) || 1, 1), MOST_COPIES);

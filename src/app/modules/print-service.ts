@@ -11,30 +11,14 @@ import { offerFile } from './data/files';
 import type { Place } from './model/place';
 import type { Ticket } from './model/ticket';
 import { browserPrint, htmlHeight } from './print/frames';
-import { NO_MARGINS, PageLook, cutToLength, pageText } from './print/printed-page';
+import { NO_MARGINS, PageLook, cutToLength, lookOf, pageText, type Printer } from './model/printed-page';
 import { RequestParams, syncService } from './sync-service';
 import { httpStatus } from './sync/requests';
 
 const STYLES = 'assets/styles/';
 const TICKET_STYLE = `${STYLES}ticket-print.css`;
 const SHEETS = ['ticket-print', 'menu-print', 'report-clients', 'report-income', 'report-monthly', 'report-product'];
-const LEAST_FONT = 10;
 const NOTICE_MS = 2000;
-
-/** A printer of the venue, or one of the two that a print service of the old version has. */
-export interface Printer {
-    readonly objid?: string | null;
-    readonly device: string | null;
-    readonly type: string | null;
-    readonly font?: number;
-    readonly bold?: boolean;
-    readonly width?: number;
-    readonly top?: number;
-    readonly right?: number;
-    readonly bottom?: number;
-    readonly left?: number;
-    readonly style?: string | null;
-}
 
 interface Job {
     readonly place: Place | null;
@@ -44,13 +28,6 @@ interface Job {
     readonly target?: boolean;
     readonly drawer?: boolean;
 }
-
-const lookOf = ({ font, bold, style, width = 0, top = 0, right = 0, bottom = 0, left = 0 }: Printer): PageLook => ({
-    font: font ? Math.max(font, LEAST_FONT) : null,
-    bold,
-    custom: style,
-    margins: { width, top, right, bottom, left },
-});
 
 /** Makes printed pages of what screens have rendered, and gets them printed. */
 @Injectable({ providedIn: 'root' })

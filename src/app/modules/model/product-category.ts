@@ -117,11 +117,11 @@ export class ProductCategory extends ProductCategoryData {
         return !this.depends.length || this.depends.some(({ option }) => option !== null && chosen.has(option));
     }
 
-    /** Whether an order with these options leaves nothing to choose here. */
+    /** Whether an order with these options leaves nothing to choose here, and has not chosen too much. */
     IsFilled(chosen: ReadonlySet<ProductOption>): boolean {
         if (!this._HasAvailable || !this.IsOffered(chosen)) return true;
         const count = this.options.filter(option => chosen.has(option)).length;
-        if (this.type === 'SINGLE') return count > 0;
+        if (this.type === 'SINGLE') return count === 1;
         if (this.type === 'FIXED') return count >= (this.fxmin ?? 0) && count <= (this.fxmax ?? 0);
         return this.type === 'MULTIPLE';
     }

@@ -1,4 +1,4 @@
-import { pixelsToMillimetres } from './printed-page';
+import { pixelsToMillimetres } from '../model/printed-page';
 
 const SETTLE_MS = 500;
 

@@ -20,14 +20,49 @@ export interface PageLook {
     readonly links?: readonly string[];
 }
 
+/** A printer of the venue, or one of the two that a print service of the old version has. */
+export interface Printer {
+    readonly objid?: string | null;
+    readonly device: string | null;
+    readonly type: string | null;
+    readonly font?: number;
+    readonly bold?: boolean;
+    readonly width?: number;
+    readonly top?: number;
+    readonly right?: number;
+    readonly bottom?: number;
+    readonly left?: number;
+    readonly style?: string | null;
+}
+
 export const NO_MARGINS: PageMargins = { width: 0, top: 0, right: 0, bottom: 0, left: 0 };
 
+const LEAST_FONT = 10;
 const PIXELS_PER_INCH = 96;
 const MM_PER_INCH = 25.4;
 /** What every page gets at its end, so that the cutter does not meet the last line. */
 const TAIL_MM = 15;
 
-const escape = (text: string) => text.replace(/[&<>]/g, sign => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign]!);
+/** Text as it may stand in markup. */
+export const escapeText = (text: string): string =>
+    text.replace(/[&<>]/g, sign => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign]!);
+
+/** How a printer wants its pages. */
+export const lookOf = ({
+    font,
+    bold,
+    style,
+    width = 0,
+    top = 0,
+    right = 0,
+    bottom = 0,
+    left = 0,
+}: Printer): PageLook => ({
+    font: font ? Math.max(font, LEAST_FONT) : null,
+    bold,
+    custom: style,
+    margins: { width, top, right, bottom, left },
+});
 
 function pageRule({ width, top, right, bottom, left }: PageMargins): string[] {
     const paper = width ? [`size: ${width}mm 210mm portrait;`, `width: ${width}mm !important;`] : [];
@@ -50,7 +85,7 @@ export function pageText(title: string, body: string, look: PageLook): string {
     const safe = custom && !custom.includes('</') ? custom : null;
     const lines = [
         '<!DOCTYPE html><html><head><meta http-equiv="Content-type" content="text/html; charset=utf-8" />',
-        `<title>${escape(title)}</title>`,
+        `<title>${escapeText(title)}</title>`,
         ...links,
         '<style>',
         '@media print{.outside:not(:first-of-type) { page-break-before: always} }',

@@ -1,0 +1,33 @@
+import { canBeHad, canOrder } from '../../src/app/modules/model/guest-order';
+import type { Ticket } from '../../src/app/modules/model/ticket';
+import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
+import { newUnits, setAccepted } from '../store/new-units';
+import type { Store } from '../store/store';
+
+const ORDERED = ['AC', 'RD', 'PP'];
+
+/** Guests can only have what the venue serves them now; staff and customers at home order when they like. */
+function isToBeHad(ticket: Ticket, item: TicketProduct): boolean {
+    return canBeHad(item) && (ticket.source !== 'QR' || canOrder(item.product!));
+}
+
+/** Whether all that stands on a ticket can be had. */
+export function isComplete(ticket: Ticket): boolean {
+    return ticket.products.filter(({ status }) => status === 'AC').every(item => isToBeHad(ticket, item));
+}
+
+/**
+ * Takes what a guest has just ordered. When something of it can't be had, all of it goes back to the guest, whose device
+ * may have shown the menu of a moment ago: half an order is not what was asked for.
+ */
+export function takeNewUnits(ticket: Ticket, store: Store): void {
+    const id = ticket.objid!;
+    if (ticket.status === 'PR') return setAccepted(store, id, false);
+    if (!ORDERED.includes(ticket.status!)) return;
+    const open = new Set(newUnits(store, id).flatMap(({ unit, accepted }) => (accepted ? [] : [unit])));
+    const ordered = ticket.products.filter(({ status }) => status === 'AC');
+    const added = ordered.filter(({ objid }) => open.has(objid!));
+    if (added.every(item => isToBeHad(ticket, item))) return setAccepted(store, id, true);
+    if (added.length === ordered.length) ticket.status = 'PR';
+    else for (const item of added) item.status = 'DE';
+}

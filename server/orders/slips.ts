@@ -1,0 +1,100 @@
+import { readFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { withFlag } from '../../src/app/modules/model/flag-string';
+import { slipBlocks, slipHead, slipMarkup } from '../../src/app/modules/model/order-slip';
+import type { PlacePrint } from '../../src/app/modules/model/place-print';
+import {
+    cutToLength,
+    lookOf,
+    NO_MARGINS,
+    pageText,
+    pixelsToMillimetres,
+} from '../../src/app/modules/model/printed-page';
+import type { Ticket } from '../../src/app/modules/model/ticket';
+import { TicketFlags } from '../../src/app/modules/model/ticket-data';
+import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
+import type { Services } from '../answer';
+import { spoolPage } from '../printing/spool';
+import { forgetNewUnits, newUnits, ticketsToPrint } from '../store/new-units';
+import type { Store } from '../store/store';
+import { openTicket } from './stored-ticket';
+
+/**
+ * Prints what guests have ordered. Their phones sleep and lose the network, and a page of theirs could say anything. While
+ * the print service is off, the slips wait for it.
+ */
+export function printNewUnits(ticket: Ticket, services: Services): void {
+    const { store } = services;
+    const id = ticket.objid!;
+    const waiting = new Set(newUnits(store, id).flatMap(({ unit, accepted }) => (accepted ? [unit] : [])));
+    const { IsPrepay = false } = ticket.place ?? {};
+    if (!waiting.size || (IsPrepay && !ticket.IsPaid && ticket.IsValid)) return;
+    // The device that takes the money prints what it was paid for.
+    const isPrinted = IsPrepay && ticket.payment !== 'PAYPAL';
+    const isDue = !isPrinted && ticket.IsValid && ticket.IsRecent;
+    const units = ticket.products.filter(({ objid, status }) => status !== 'DE' && waiting.has(objid!));
+    if (isDue && !printSlips(ticket, units, services)) return;
+    forgetNewUnits(store, id);
+}
+
+/** Prints what has been waiting for a print service, or for this server to start. */
+export function printWaiting(services: Services): void {
+    for (const id of ticketsToPrint(services.store)) {
+        printNewUnits(openTicket(services.store.get('TICKET', id)!, services).ticket, services);
+    }
+}
+
+/** False when the print service is off. */
+function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store, site }: Services): boolean {
+    const place = ticket.place!.objid!;
+    const service = store.find('RASPPI', { place }).at(-1);
+    if (!service) return true;
+    if (service.status !== 'ONLINE') return false;
+    const printers = (ticket.data.storage.GetByRef('RASPPI', service.objid) as PlacePrint).ActivePrinters;
+    const blocks = slipBlocks(ticket, printers, { toInsert, toDelete: [], modified: false });
+    const head = slipHead(ticket, new Date());
+    const tr = textsFor(store, place);
+    for (const [printer, block] of blocks) {
+        const body = slipMarkup(head, block, tr);
+        const look = lookOf(printer);
+        const height = heightOf(body, look.font ?? 12);
+        const html = pageText(head.order, body, { ...look, sheet: asset('styles/ticket-print.css') });
+        const note = { printer: printer.device!, height: height.toFixed(1), target: printer.type! };
+        const page = cutToLength(html, look.margins ?? NO_MARGINS, height);
+        spoolPage(site.folder, `${place}-${printer.device}`, 'server', page, note);
+    }
+    if (blocks.size && !ticket.printed) {
+        const { flags } = store.get('TICKET', ticket.objid)!;
+        const length = Object.keys(TicketFlags).length;
+        store.update('TICKET', ticket.objid!, {
+            flags: withFlag(flags as string | null, length, TicketFlags.NewTicketPrinted, true),
+        });
+    }
+    return true;
+}
+
+const LETTERS = 32;
+
+/** About as long as the page will be, in millimetres: there is no screen to measure it on. */
+function heightOf(markup: string, font: number): number {
+    const rows = markup.split('</tr>').map(row => row.replace(/<[^>]*>/g, '').length);
+    const lines = rows.reduce((sum, letters) => sum + Math.max(1, Math.ceil(letters / LETTERS)), 0);
+    return pixelsToMillimetres(lines * font * 1.4 + markup.split('<table').length * 20 + 60);
+}
+
+const assets = new Map<string, string>();
+
+function asset(name: string): string {
+    let text = assets.get(name);
+    if (text === undefined) assets.set(name, (text = readFileSync(resolve('public/assets', name), 'utf8')));
+    return text;
+}
+
+/** The words of the venue's owner, whatever the guest speaks. */
+function textsFor(store: Store, place: string): (key: string) => string {
+    const owner = store.get('USER', store.get('PLACE', place)?.user as string);
+    const language = String(owner?.lang).toLowerCase() === 'en' ? 'en' : 'es';
+    const tables = ['base', 'main'].map(name => asset(`lang/${name}/${language}.json`));
+    const texts = tables.flatMap(text => JSON.parse(text) as { id: string; tr: string }[]);
+    return key => texts.find(({ id }) => id === key)!.tr;
+}

@@ -1,0 +1,156 @@
+import { localTime } from './local-time';
+import { escapeText } from './printed-page';
+import type { Product } from './product';
+import type { Ticket } from './ticket';
+import type { TicketProduct } from './ticket-product';
+
+/** What changed in an order since those who prepare it last heard of it. */
+export interface SlipChanges {
+    readonly toInsert: readonly TicketProduct[];
+    readonly toDelete: readonly TicketProduct[];
+    /** The order notes are other ones. */
+    readonly modified: boolean;
+}
+
+/** As much of a printer as tells what it prints. */
+export interface SlipPrinter {
+    readonly type: string | null;
+    readonly updates: boolean;
+    readonly products?: readonly { readonly product: Product | null }[];
+}
+
+/** What every slip of an order says at its top. */
+export interface SlipHead {
+    readonly isnew: boolean;
+    readonly toccl: boolean;
+    readonly order: string;
+    readonly table: string | null;
+    readonly comments: string | null;
+    readonly date: string;
+    readonly time: string;
+}
+
+interface SlipLine {
+    readonly product: string;
+    readonly code: string | null;
+    readonly options: readonly string[];
+    readonly comments: string | null;
+    readonly weight: number | null;
+}
+
+interface GroupedLine {
+    readonly count: number;
+    readonly value: SlipLine;
+}
+
+/** What one printer has to print. */
+export interface SlipBlock {
+    readonly toInsert: readonly GroupedLine[];
+    readonly toDelete: readonly GroupedLine[];
+}
+
+/** The slips that a change of an order gives, by printer. Those who prepare nothing of the order get none. */
+export function slipBlocks<P extends SlipPrinter>(
+    ticket: Ticket,
+    printers: readonly P[],
+    { toInsert, toDelete, modified }: SlipChanges,
+): Map<P, SlipBlock> {
+    const blocks = new Map<P, SlipBlock>();
+    for (const printer of printers) {
+        const isRouted = (item: TicketProduct) => prints(printer, item.product);
+        if (!ticket.products.some(isRouted)) continue;
+        const [added, removed] = [toInsert.filter(isRouted), toDelete.filter(isRouted)];
+        if (!modified && !added.length && !removed.length) continue;
+        blocks.set(printer, { toInsert: groupedLines(added), toDelete: groupedLines(removed) });
+    }
+    return blocks;
+}
+
+function prints({ type, updates, products = [] }: SlipPrinter, product: Product | null): boolean {
+    if (type === 'BAR') return updates;
+    if (type === 'KIT') return product?.type === 'KIT';
+    if (type !== 'SPC' || !product) return false;
+    return products.some(({ product: listed }) => {
+        return listed && (listed === product || (listed.isgroup && product.IsChild(listed)));
+    });
+}
+
+export function slipHead(ticket: Ticket, at: Date): SlipHead {
+    const [date, time] = localTime(at, ticket.data.timezone).split(' ');
+    const [year, month, day] = date.split('-').map(Number);
+    return {
+        isnew: !ticket.printed,
+        toccl: ticket.ToCancel,
+        order: ticket.orderno ?? '',
+        table: ticket.qrcode?.number ?? null,
+        comments: ticket.comments,
+        date: `${day}/${month}/${year}`,
+        time: time.slice(0, 5),
+    };
+}
+
+/** Equal units stand on one line. */
+function groupedLines(items: readonly TicketProduct[]): GroupedLine[] {
+    const groups = new Map<string, { count: number; value: SlipLine }>();
+    for (const item of items) {
+        const value = slipLine(item);
+        const key = JSON.stringify(value);
+        const group = groups.get(key);
+        if (group) group.count++;
+        else groups.set(key, { count: 1, value });
+    }
+    return [...groups.values()];
+}
+
+/** A ready-made choice is called by its own name, unless the venue wants to read what goes into it. */
+function slipLine(item: TicketProduct): SlipLine {
+    const { product, comments, weight } = item;
+    const preset = item.ticket?.place?.ExtendOrder ? null : product?.directs.find(direct => direct.IsChosen(item));
+    const { name, code } = preset ?? product ?? { name: null, code: null };
+    const options = preset ? [] : item.options.map(({ option }) => option?.name ?? '');
+    return { product: name ?? '', code: code ?? null, options, comments, weight };
+}
+
+type Texts = (key: string) => string;
+
+const row = (...cells: string[]) => `<tr>${cells.join('')}</tr>`;
+const cell = (columns: number, style: string, markup: string) =>
+    `<td colspan="${columns}" class="${style}">${markup}</td>`;
+const table = (rows: readonly string[], style = '') => `<table${style}>${rows.join('')}</table>`;
+const LINED = ' style="border-bottom: 1px solid #000"';
+
+/** The slip of one printer, as it is printed. */
+export function slipMarkup(head: SlipHead, { toInsert, toDelete }: SlipBlock, tr: Texts): string {
+    const place = head.table
+        ? `${tr('@place_print_ticket_table')}: ${escapeText(head.table)}`
+        : tr('@place_print_ticket_barticket');
+    const known = head.isnew ? '@place_print_ticket_newticket' : '@place_print_ticket_udtticket';
+    const items = (title: string, lines: readonly GroupedLine[], isGone: boolean) =>
+        row(cell(12, 'bold', tr(title))) + lines.map(line => itemRows(line, isGone, tr)).join('');
+    return [
+        table([row(cell(8, 'bold left', `<b>${escapeText(head.order)}</b>`), cell(4, 'bold right', place))]),
+        table(
+            [
+                row(cell(12, 'left', tr(head.toccl ? '@place_print_ticket_canceled' : known))),
+                row(cell(6, 'left', head.date), cell(6, 'right', head.time)),
+            ],
+            LINED,
+        ),
+        head.comments && !head.toccl ? table([row(cell(12, 'italic', escapeText(head.comments)))]) : '',
+        toInsert.length ? table([items('@place_print_ticket_newitems', toInsert, false)], LINED) : '',
+        toDelete.length ? table([items('@place_print_ticket_delitems', toDelete, true)], LINED) : '',
+        '<div style="height: 60px"></div>',
+    ].join('');
+}
+
+function itemRows({ count, value }: GroupedLine, isGone: boolean, tr: Texts): string {
+    const { product, code, options, comments, weight } = value;
+    const size = weight === null ? '' : ` (${(weight / 1000).toFixed(2)}${tr('@kilograms')})`;
+    const name = `${code ? `[${escapeText(code)}] ` : ''}${escapeText(product)}${size}`;
+    const what = isGone ? `<span class="strike">${name}</span>` : name;
+    return [
+        row(cell(12, 'left', `<div class="ticket-item">${count} x ${what}</div>`)),
+        comments ? row(cell(12, 'italic', escapeText(comments))) : '',
+        ...options.map(option => row(cell(12, 'left', `- ${escapeText(option)}`))),
+    ].join('');
+}
