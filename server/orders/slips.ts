@@ -1,6 +1,6 @@
+import { TicketFlags } from '@wire/flags';
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { withFlag } from '../../src/app/modules/model/flag-string';
 import { slipBlocks, slipHead, slipMarkup } from '../../src/app/modules/model/order-slip';
 import type { PlacePrint } from '../../src/app/modules/model/place-print';
 import {
@@ -11,7 +11,6 @@ import {
     pixelsToMillimetres,
 } from '../../src/app/modules/model/printed-page';
 import type { Ticket } from '../../src/app/modules/model/ticket';
-import { TicketFlags } from '../../src/app/modules/model/ticket-data';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
 import type { Services } from '../answer';
 import { spoolPage } from '../printing/spool';
@@ -61,13 +60,13 @@ function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store,
         const html = pageText(head.order, body, { ...look, sheet: asset('styles/ticket-print.css') });
         const note = { printer: printer.device!, height: height.toFixed(1), target: printer.type! };
         const page = cutToLength(html, look.margins ?? NO_MARGINS, height);
-        spoolPage(site.folder, `${place}-${printer.device}`, 'server', page, note);
+        const copies = 'copies' in printer ? printer.copies : 1;
+        spoolPage(site.folder, `${place}-${printer.device}`, 'server', page, note, copies);
     }
     if (blocks.size && !ticket.printed) {
         const { flags } = store.get('TICKET', ticket.objid)!;
-        const length = Object.keys(TicketFlags).length;
         store.update('TICKET', ticket.objid!, {
-            flags: withFlag(flags as string | null, length, TicketFlags.NewTicketPrinted, true),
+            flags: TicketFlags.with(flags as string | null, { NewTicketPrinted: true }),
         });
     }
     return true;

@@ -6,6 +6,7 @@ import { sealed, withPictures } from './sealed-page';
 
 const REPEATED_MS = 10_000;
 const MOST_PAGES = 500;
+const MOST_COPIES = 10;
 
 const digest = (text: string | Uint8Array): string => createHash('sha256').update(text).digest('hex').slice(0, 12);
 
@@ -19,10 +20,11 @@ export function spoolPage(
     device: string,
     page: string,
     parameters: Readonly<Record<string, string | undefined>>,
-    copies = 1,
+    wanted = 1,
 ): boolean {
     const path = folder.path('spool', printer.replace(/[^\w-]/g, '_').slice(0, 60) || '_');
     mkdirSync(path, { recursive: true, mode: 0o700 });
+    const copies = Math.min(Math.max(wanted || 1, 1), MOST_COPIES);
     const [content, source] = [digest(page), digest(device)];
     const now = Date.now();
     const kept = readdirSync(path)

@@ -1,5 +1,5 @@
+import { TicketFlags, type FlagText } from '@wire/flags';
 import { fromServerTime } from '@wire/time';
-import { TicketFlags } from '../../src/app/modules/model/ticket-data';
 import { optionOf } from '../option';
 import { isSettled } from '../orders/merged-tickets';
 import type { Row, Store } from '../store/store';
@@ -9,7 +9,6 @@ import type { Fields, Proposal } from './writing';
 export const CLOSED = ['PD', 'CC', 'DE'];
 export const COMPOSING = ['PA', 'PR'];
 const HOUR = 3600_000;
-const { NewTicketPrinted, TicketReadyNotified, TicketToPay } = TicketFlags;
 
 export const isOver = (ticket: Row): boolean => CLOSED.includes(ticket.status as string) || isSettled(ticket);
 
@@ -24,7 +23,7 @@ export function ticketMay(caller: Caller, { before, values, venue }: Proposal, s
     // Who has paid still hears that the order is ready, and says so.
     if (before && isOver(before)) {
         const isSame = values.status === undefined || values.status === before.status;
-        return own && isSame ? marks(before, values, [TicketReadyNotified]) : null;
+        return own && isSame ? marks(TicketFlags, before, values, ['TicketReadyNotified']) : null;
     }
     if (!own && (!caller.qrcode || before?.qrcode !== caller.qrcode)) return null;
     const paying = {
@@ -33,7 +32,7 @@ export function ticketMay(caller: Caller, { before, values, venue }: Proposal, s
         payment: ['PAYCASH', 'PAYCARD'].includes(values.payment!) ? values.payment : null,
         paidby: values.paidby ? caller.session : null,
         given: values.given,
-        ...marks(before, values, own ? [TicketReadyNotified, TicketToPay] : [TicketToPay]),
+        ...marks(TicketFlags, before, values, own ? ['TicketReadyNotified', 'TicketToPay'] : ['TicketToPay']),
     };
     if (!own) return paying;
     const { created, comments, series, invceno } = values;
@@ -56,14 +55,19 @@ function nextStatus(before: Row | null, wanted: string | null, own: boolean, isP
     if (wanted === 'PP') return wanted;
     if (now !== 'PP') return now;
     // The guest pays in another way or not yet: the order is what it was before.
-    const isUnpaidOrder = own && isPrepay && (before!.flags as string | null)?.[NewTicketPrinted] !== '1';
+    const isUnpaidOrder = own && isPrepay && !TicketFlags.has(before!.flags as string | null, 'NewTicketPrinted');
     if (isUnpaidOrder) return 'PR';
     return wanted === 'RD' ? 'RD' : 'AC';
 }
 
-/** The flags as they stand, but for the places that the sender may set. */
-export function marks(before: Row | null, { flags }: Fields, places: readonly number[]): { flags?: string | null } {
+/** The flags as they stand, but for those that the sender may set. */
+export function marks<Name extends string>(
+    kind: FlagText<Name>,
+    before: Row | null,
+    { flags }: Fields,
+    names: readonly Name[],
+): { flags?: string } {
     if (!flags) return {};
-    const known = (before?.flags as string | null) ?? '';
-    return { flags: [...flags].map((flag, at) => (places.includes(at) ? flag : (known[at] ?? '0'))).join('') };
+    const wanted = Object.fromEntries(names.map(name => [name, kind.has(flags, name)])) as Record<Name, boolean>;
+    return { flags: kind.with(before?.flags as string | null, wanted) };
 }

@@ -1,4 +1,4 @@
-import { TICKET_EVENTS, type TicketEvent } from '../../src/app/modules/model/ticket-product';
+import { ProductFlags, UnitEvents } from '@wire/flags';
 import { HOME } from '../store/family';
 import { isOrdered } from '../store/new-units';
 import type { Row, Store } from '../store/store';
@@ -12,9 +12,9 @@ const LONGEST = 2000;
 const MOST_UNITS = 500;
 const PARTS = ['TICKETPRODUCT', 'TICKETOPTION', 'TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE'];
 
-const places = (...events: TicketEvent[]) => events.map(event => TICKET_EVENTS.indexOf(event));
 /** What guests say of a unit that they choose, and of one that they have ordered. */
-const [CHOSEN, ORDERED] = [places('AC', 'PP', 'DE'), places('PP')];
+const CHOSEN = ['AC', 'PP', 'DE'] as const;
+const ORDERED = ['PP'] as const;
 
 /** What guests and customers may write: their own orders until they are paid, and calls to the waiter. */
 export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fields | null {
@@ -33,7 +33,7 @@ export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fi
     if (isOwn(caller, ticket, store)) return staying(proposal, partMay(caller, proposal, ticket, store));
     if (!caller.qrcode || ticket.qrcode !== caller.qrcode) return null;
     if (table === 'TICKETINVOICE') return staying(proposal, values);
-    return table === 'TICKETPRODUCT' && before ? marks(before, values, ORDERED) : null;
+    return table === 'TICKETPRODUCT' && before ? marks(UnitEvents, before, values, ORDERED) : null;
 }
 
 /** A part stays on its ticket: on another one, somebody else would pay for it. */
@@ -47,11 +47,11 @@ function partMay(caller: Caller, { table, before, values }: Proposal, ticket: Ro
     switch (table) {
         case 'TICKETPRODUCT': {
             // What has been ordered stays ordered.
-            if (before && isOrdered(store, before.objid)) return marks(before, values, ORDERED);
+            if (before && isOrdered(store, before.objid)) return marks(UnitEvents, before, values, ORDERED);
             if (!before && (ticket.products as string[]).length >= MOST_UNITS) return null;
             const { price: _p, charge: _c, fixed: _f, market: _m, ...chosen } = values;
             const status = values.status && { status: values.status === 'DE' ? 'DE' : 'AC' };
-            const order: Fields = { ...chosen, ...status, ...marks(before, values, CHOSEN) };
+            const order: Fields = { ...chosen, ...status, ...marks(UnitEvents, before, values, CHOSEN) };
             if (!isOrderable(caller, order, before, store)) return null;
             const isForeign = order.offer && store.ticketOf('TICKETOFFER', order.offer) !== ticket.objid;
             return isForeign ? { ...order, offer: null } : order;
@@ -75,9 +75,9 @@ function partMay(caller: Caller, { table, before, values }: Proposal, ticket: Ro
 function isOrderable(caller: Caller, order: Fields, before: Row | null, store: Store): boolean {
     const { product: id, weight } = { ...before, ...order };
     const product = store.get('PRODUCT', id as string | null);
-    const flags = (product?.flags as string | null) ?? '';
-    if (!product || (flags[4] === '1' && !(Number(weight) > 0))) return false;
-    const isHidden = flags[caller.qrcode ? 0 : 2] === '1' || product.isgroup === '1';
+    const flags = product?.flags as string | null | undefined;
+    if (!product || (ProductFlags.has(flags, 'Weighted') && !(Number(weight) > 0))) return false;
+    const isHidden = ProductFlags.has(flags, caller.qrcode ? 'HideApp' : 'HideWeb') || product.isgroup === '1';
     // What staff typed in for one ticket, or type when it is ordered, has no price for a guest.
     const isTyped = product.status === 'OT' || product.generic === '1';
     return before?.product === id || (!isHidden && !isTyped);

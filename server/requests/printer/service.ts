@@ -12,7 +12,6 @@ import type { Row, Store } from '../../store/store';
 const LARGEST_PAGE = 4 * 1024 * 1024;
 /** Anybody may send a receipt, and reading it keeps the others waiting. */
 const LARGEST_RECEIPT = 1024 * 1024;
-const MOST_COPIES = 10;
 const OLD_SERVICE = '__old__';
 const OLD_PRINTERS = ['__old_BAR', '__old_KIT'];
 
@@ -55,7 +54,7 @@ function print(
     if (opens && !isTill(store, place, caller.device)) throw new Refusal(ErrorCode.NotAuthorized);
     const { height, target, drawer } = query;
     const folder = `${place}-${device}`;
-    const copies = Math.min(Math.max(Number(printer?.copies) || 1, 1), MOST_COPIES);
+    const copies = Number(printer?.copies);
     const notes = { printer: device, height, target, drawer };
     const isKept = isDrawer || spoolPage(site.folder, folder, caller.device, page, notes, copies);
     if (isDrawer || (isKept && drawer === 'true')) {
