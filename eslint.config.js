@@ -45,8 +45,9 @@ export default tseslint.config(
         },
     },
     forbid(['wire/**/*.ts'], '^\\.\\./', '^[^.]'),
-    forbid(['src/app/modules/model/**/*.ts'], '^\\.\\./', '^@angular', '^@ionic'),
     forbid(['src/app/modules/**/*.ts'], '/components/', '/pages/', '/server/', '/demo/'),
+    // The last rule for a file replaces the others: the model's own comes after.
+    forbid(['src/app/modules/model/**/*.ts'], '^\\.\\./', '^@angular', '^@ionic'),
     forbid(['src/app/components/**/*.ts'], '/pages/', '/server/', '/demo/'),
     forbid(['server/**/*.ts'], '/components/', '/pages/', '/modules/(?!model)'),
 );

@@ -57,7 +57,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
     readonly storage = new Storage();
     private readonly _commits = new Commits();
     private readonly _control = new SessionControl(this);
-    private readonly _requests = new ServiceRequests();
+    private readonly _requests = inject(ServiceRequests);
     private readonly _login = new Login(this, this._requests);
     private readonly _numbering = new Numbering(this, this._requests);
     readonly documents: DocumentChain = new DocumentChain(this);

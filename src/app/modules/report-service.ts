@@ -71,7 +71,7 @@ function withdraw(sales: Map<string, ProductSales>, unsold: ReadonlySet<string>)
 export class reportService implements OnDestroy {
     private readonly _data = inject(dataService);
     private readonly _sync = inject(syncService);
-    private readonly _requests = new ServiceRequests();
+    private readonly _requests = inject(ServiceRequests);
 
     readonly OnPeriodChanged = new Subject<void>();
     /** The settings of the period chooser; only kept here. */
@@ -177,7 +177,7 @@ export class reportService implements OnDestroy {
 
     private async _askList(path: string, place: Place, { timestamp }: Grown<unknown>) {
         const params = { place: place.objid, timestamp, ...this._span };
-        return (await this._requests.AskOrTell(path, params)) as ListAnswer | null;
+        return (await this._requests.AskOrTell(path, { params })) as ListAnswer | null;
     }
 
     /** Screens that open together ask once: a load is shared for ten seconds. Null when it failed. */
@@ -198,7 +198,7 @@ export class reportService implements OnDestroy {
 
     private async _DoLoadTickets(place: Place, ini: Date, end: Date, updated: boolean): Promise<Ticket[] | null> {
         const params = { place: place.objid, timestamp: 0, dateini: seconds(ini), dateend: seconds(end), updated };
-        const answer = (await this._requests.AskOrTell('place/ticketlst.php', params)) as ListAnswer | null;
+        const answer = (await this._requests.AskOrTell('place/ticketlst.php', { params })) as ListAnswer | null;
         return answer && this._tickets(answer);
     }
 
@@ -220,10 +220,10 @@ export class reportService implements OnDestroy {
         objids: readonly string[] | null,
         wanted: TableName,
         source: string,
-        params: RequestParams | null = null,
+        params?: RequestParams,
     ): Promise<readonly DataObject[]> {
         if (!objids?.length) return [];
-        const answer = await this._requests.AskOrTell(path, params, objids);
+        const answer = await this._requests.AskOrTell(path, { params, body: objids });
         if (!answer) return [];
         return this._quietly(source, () => this._build(answer['updates'] as UpdateRow[], wanted));
     }

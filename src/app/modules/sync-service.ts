@@ -27,6 +27,7 @@ export type { LoadProgress } from './sync/update-queue';
 export { ClientSession } from './sync/client-session';
 export { MainClock } from './sync/main-clock';
 
+/** Staff, a guest at a table, or home delivery. */
 export type AccessMode = 'LOGIN' | 'GUEST' | 'DEVRY';
 
 /** The server holds a request for up to 20 seconds. */

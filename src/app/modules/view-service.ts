@@ -4,15 +4,40 @@ import { httpService } from './common/http-service';
 import { languageService } from './common/language-service';
 import { BrowserName } from './common/device';
 import { Theme, platformService } from './common/platform-service';
-import { syncService } from './sync-service';
+import type { Extra } from './model/extra';
+import type { Offer } from './model/offer';
+import type { PlaceArea } from './model/place-area';
+import type { Product } from './model/product';
+import type { ProductOption } from './model/product-option';
+import type { QrCode } from './model/qr-code';
+import type { Ticket } from './model/ticket';
+import type { TicketOffer } from './model/ticket-offer';
+import type { TicketProduct } from './model/ticket-product';
+import type { Waiter } from './model/waiter';
+import { AccessMode, syncService } from './sync-service';
 
-/** Staff, a guest at a table, or home delivery. */
-export type AccessMode = 'LOGIN' | 'GUEST' | 'DEVRY';
+export type { AccessMode };
 export type ViewName = 'LOGIN' | 'USER' | 'PLACE';
 export type ViewMode = 'VIEW' | 'EDIT' | 'CART';
 
 /** The objects that the panels of the venue shell work on, by their keys. */
-export type PanelArgs = Readonly<Record<string, unknown>>;
+export interface PanelArgs {
+    readonly ticket?: Ticket | null;
+    readonly product?: Product;
+    /** How many of the product, and which options are chosen already. */
+    readonly amount?: number;
+    readonly options?: readonly ProductOption[];
+    readonly ticketproduct?: TicketProduct;
+    readonly ticketoffer?: TicketOffer;
+    readonly qrcode?: QrCode;
+    readonly area?: PlaceArea;
+    readonly offer?: Offer;
+    readonly extra?: Extra;
+    readonly waiter?: Waiter;
+    /** The till, and the customers' accounts. */
+    readonly cash?: true;
+    readonly account?: true;
+}
 
 /** What a panel asks of the venue shell; only the keys present apply. */
 export interface PanelRequest {
@@ -64,7 +89,7 @@ export class viewService {
     }
 
     get Access(): AccessMode | null {
-        return this._view ? (this._sync.Access as AccessMode | null) : null;
+        return this._view ? this._sync.Access : null;
     }
 
     set Access(access: AccessMode | null) {

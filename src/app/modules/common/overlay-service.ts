@@ -1,5 +1,7 @@
 import { Injectable, InjectionToken, Injector, Type, inject } from '@angular/core';
 import type { LoadingOptions, ModalOptions, OverlayEventDetail, ToastOptions } from '@ionic/core/components';
+import { ANSWERED, AnswerOf, DialogLoader, DialogScreen } from './dialog-screen';
+import { insist } from './insist';
 
 /** Dialogs that services open by their name, because no service may know a screen. */
 export type DialogName = 'modal-alert' | 'modal-away' | 'modal-update';
@@ -29,21 +31,42 @@ export class overlayService {
 
     async Toast(options: ToastOptions): Promise<Overlay> {
         if (!globalThis.document) return NOWHERE;
-        const { ToastController } = await import('@ionic/angular/toast-controller');
+        const { ToastController } = await insist(() => import('@ionic/angular/toast-controller'));
         return this._injector.get(ToastController).create(options);
     }
 
     async Loading(options: LoadingOptions): Promise<Overlay & { message?: unknown }> {
         if (!globalThis.document) return { ...NOWHERE };
-        const { LoadingController } = await import('@ionic/angular/loading-controller');
+        const { LoadingController } = await insist(() => import('@ionic/angular/loading-controller'));
         return this._injector.get(LoadingController).create(options);
     }
 
     async Dialog(dialog: DialogName | Type<unknown>, options: DialogOptions = {}): Promise<Overlay> {
         if (!globalThis.document) return NOWHERE;
-        const component = typeof dialog === 'string' ? await this._dialogs[dialog]?.() : dialog;
-        if (!component) throw new Error(`No such dialog: ${String(dialog)}`);
-        const { ModalController } = await import('@ionic/angular/modal-controller');
+        const component = typeof dialog === 'string' ? await this._load(dialog) : dialog;
+        const { ModalController } = await insist(() => import('@ionic/angular/modal-controller'));
         return this._injector.get(ModalController).create({ ...options, component });
+    }
+
+    /**
+     * Opens a dialog with what its inputs take, and resolves when it has closed: with its answer, or with undefined when
+     * the person left it without one.
+     */
+    async Ask<Dialog extends DialogScreen<never>>(
+        load: DialogLoader<Dialog>,
+        inputs: Partial<Dialog> = {},
+        options: DialogOptions = {},
+    ): Promise<AnswerOf<Dialog> | undefined> {
+        const dialog = await this.Dialog(await insist(load), { ...options, componentProps: inputs });
+        const closed = dialog.onDidDismiss();
+        await dialog.present();
+        const { data, role } = await closed;
+        return role === ANSWERED ? (data as AnswerOf<Dialog>) : undefined;
+    }
+
+    private _load(name: DialogName): Promise<Type<unknown>> {
+        const load = this._dialogs[name];
+        if (!load) throw new Error(`No such dialog: ${name}`);
+        return insist(load);
     }
 }

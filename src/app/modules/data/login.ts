@@ -96,12 +96,10 @@ export class Login {
         const token = this._data._Token(session, deviceid);
         // Without a network each try takes its time, and the address may have named the same session.
         if (token !== this._failed && (await this.DoToken(token))) return true;
-        const answer = await this._requests.AskOrTell(
-            STORED,
-            { device: deviceid, session, username },
-            null,
-            LOGIN_LIMIT_MS,
-        );
+        const answer = await this._requests.AskOrTell(STORED, {
+            params: { device: deviceid, session, username },
+            limit: LOGIN_LIMIT_MS,
+        });
         if (!answer) return false;
         const renewed = String(answer['session']);
         this._remember(renewed, username);
@@ -109,15 +107,18 @@ export class Login {
     }
 
     async DoRecover(username: string): Promise<boolean> {
-        return this._isDone(await this._requests.Ask(RECOVER, { username }, null, LOGIN_LIMIT_MS));
+        return this._isDone(await this._requests.Ask(RECOVER, { params: { username }, limit: LOGIN_LIMIT_MS }));
     }
 
     async DoRegister(username: string, password: string): Promise<boolean> {
         await this._sync.GetDeviceId();
         const body = { username, password: _passwordEncode(password) };
-        const answer = await this._requests.Ask(REGISTER, null, body, LOGIN_LIMIT_MS);
-        if (!answer) this._requests.Warn('@login_connection_error');
-        if (!answer || !this._requests.Accepted(REGISTER, answer)) return false;
+        const answer = await this._requests.AskOrTell(REGISTER, {
+            body,
+            limit: LOGIN_LIMIT_MS,
+            unreached: '@login_connection_error',
+        });
+        if (!answer) return false;
         return this._data.Start(String(answer['session']), this._access);
     }
 
@@ -154,12 +155,12 @@ export class Login {
             const record = await this._store.RecoverToken();
             if (record?.session && (await this._data.Start(record.session, 'GUEST'))) return true;
         }
-        const answer = await this._requests.Ask(ACCESS, null, { auth, table }, LOGIN_LIMIT_MS);
+        const answer = await this._requests.Ask(ACCESS, { body: { auth, table }, limit: LOGIN_LIMIT_MS });
         return this._isDone(answer) && this._data.Start(String(answer!['session']), 'GUEST');
     }
 
     async DoActivate(username: string): Promise<boolean> {
-        return this._isDone(await this._requests.Ask(RESEND, { username }));
+        return this._isDone(await this._requests.Ask(RESEND, { params: { username } }));
     }
 
     /** Whether a user name is free: null when the server could not be asked. */

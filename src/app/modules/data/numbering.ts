@@ -49,7 +49,7 @@ export class Numbering {
     async CreateTicket(ticket: UncreatedTicket): Promise<NewTicket | null> {
         const { serial } = this._data;
         const params = { serial, place: ticket.place?.objid ?? 0, invoice: ticket.invoice?.objid ?? 0 };
-        const answer = await this._requests.AskOrTell(NEW_TICKET, params, null, NEW_TICKET_LIMIT_MS);
+        const answer = await this._requests.AskOrTell(NEW_TICKET, { params, limit: NEW_TICKET_LIMIT_MS });
         const created = (answer?.['ticket'] as NewTicket | undefined) ?? null;
         // What belongs to the ticket may be on its way already, and names it by the identifier that it had.
         if (created) this._sync.Changeset.Resolve(ticket._uuid, created.objid);
@@ -67,7 +67,7 @@ export class Numbering {
             console.error('[DEVICE TICKET] No invoice number without a venue that the server knows');
             return null;
         }
-        const answer = await this._requests.AskOrTell(SERVED, { serial, place: place?.objid });
+        const answer = await this._requests.AskOrTell(SERVED, { params: { serial, place: place?.objid } });
         const last = answer?.['last'] as Partial<Record<InvoiceLetter, string>> | undefined;
         return last?.[type] ?? null;
     }
@@ -76,7 +76,7 @@ export class Numbering {
     async GetLastInvoice(): Promise<LastInvoice | null> {
         const { place, serial } = this._data;
         if (this._isStaff) return place?.objid ? this._store.GetLastTicket(place, serial) : null;
-        const answer = await this._requests.AskOrTell(PREVIOUS, { serial, place: place?.objid });
+        const answer = await this._requests.AskOrTell(PREVIOUS, { params: { serial, place: place?.objid } });
         return (answer?.['ticket'] as LastInvoice | undefined) ?? null;
     }
 

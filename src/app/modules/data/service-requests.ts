@@ -1,4 +1,4 @@
-import { inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { ErrorCode } from '@wire/errors';
 import { downloadService } from '../common/download-service';
 import { languageService } from '../common/language-service';
@@ -7,7 +7,20 @@ import { Answer, RequestParams, syncService } from '../sync-service';
 import { httpStatus } from '../sync/requests';
 import { offerFile } from './files';
 
-/** Requests whose failures end here, as a line in the log and, for a refusal, a message to the user. */
+export interface RequestOptions {
+    readonly params?: RequestParams;
+    readonly body?: unknown;
+    /** How long the answer may take, in milliseconds. */
+    readonly limit?: number;
+    /** The text to show when no answer came. Without one only the log hears of it: offline is a normal state. */
+    readonly unreached?: string;
+}
+
+/**
+ * The door through which screens and services ask the server. Failures end here, as a line in the log and, for a
+ * refusal, a message to the user.
+ */
+@Injectable({ providedIn: 'root' })
 export class ServiceRequests {
     private readonly _sync = inject(syncService);
     private readonly _lang = inject(languageService);
@@ -15,23 +28,19 @@ export class ServiceRequests {
     private readonly _download = inject(downloadService);
 
     /** The answer, whatever its code, or null when none came. */
-    async Ask(path: string, params?: RequestParams | null, post?: unknown, timeout?: number): Promise<Answer | null> {
+    async Ask(path: string, { params, body, limit, unreached }: RequestOptions = {}): Promise<Answer | null> {
         try {
-            return await this._sync.DoRequest(path, params, post, true, null, null, null, timeout);
+            return await this._sync.DoRequest(path, params, body, true, null, null, null, limit);
         } catch (error) {
             this.LogFailure(path, error);
+            if (unreached) this.Warn(unreached);
             return null;
         }
     }
 
-    /** As `Ask`, and then as `Accepted`. */
-    async AskOrTell(
-        path: string,
-        params?: RequestParams | null,
-        post?: unknown,
-        timeout?: number,
-    ): Promise<Answer | null> {
-        const answer = await this.Ask(path, params, post, timeout);
+    /** The answer of a success; null when none came, and when the server refused, which is shown. */
+    async AskOrTell(path: string, options?: RequestOptions): Promise<Answer | null> {
+        const answer = await this.Ask(path, options);
         return answer && this.Accepted(path, answer);
     }
 

@@ -1,9 +1,7 @@
 import { ChangeDetectionStrategy, Component, OnDestroy, OnInit, computed, inject, signal } from '@angular/core';
 import { Title } from '@angular/platform-browser';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { exitOutline } from 'ionicons/icons';
+import { IonIcon } from '../../components/common/icons';
 import { languageSupport } from '../../modules/common/language-support';
 import { platformService } from '../../modules/common/platform-service';
 import { storeService } from '../../modules/store-service';
@@ -46,7 +44,6 @@ export class UpdatePage extends languageSupport implements OnInit, OnDestroy {
 
     constructor() {
         super();
-        addIcons({ exitOutline });
         inject(Title).setTitle('Zentabo - updater');
     }
 

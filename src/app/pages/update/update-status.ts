@@ -1,7 +1,5 @@
 import { ChangeDetectionStrategy, Component, Input, OnDestroy, OnInit, inject, output, signal } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { checkmarkCircleOutline, closeCircleOutline } from 'ionicons/icons';
+import { IonIcon } from '../../components/common/icons';
 import { syncService } from '../../modules/sync-service';
 import { updateService } from '../../modules/update-service';
 import { JobStatus, UpdateTask, mergeStatus } from './job-status';
@@ -28,10 +26,6 @@ export class UpdateStatus implements OnInit, OnDestroy {
     private _applied = '';
     private _next?: ReturnType<typeof setTimeout>;
     private _ended = false;
-
-    constructor() {
-        addIcons({ checkmarkCircleOutline, closeCircleOutline });
-    }
 
     get Tasks(): readonly UpdateTask[] {
         return this._status()?.tasks ?? [];

@@ -1,10 +1,8 @@
 import { ChangeDetectionStrategy, Component, Input, OnInit } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { closeOutline } from 'ionicons/icons';
 import { AlertButton, AlertData, AlertInput, AlertOptions } from '../../../modules/common/alert-service';
 import { GenericUtils } from '../../../modules/common/generic-utils';
-import { languageSupport } from '../../../modules/common/language-support';
+import { DialogScreen } from '../../../modules/common/dialog-screen';
+import { IonIcon } from '../icons';
 import { KbInput } from '../ui-keyboard/kb-input';
 
 /** The dialog of `alertService`: a title, a message, fields and a row of buttons. */
@@ -15,22 +13,14 @@ import { KbInput } from '../ui-keyboard/kb-input';
     styleUrl: './modal-alert.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class modalAlert extends languageSupport implements OnInit {
+export class modalAlert extends DialogScreen implements OnInit {
     @Input() options: AlertOptions = {};
-
-    /** The toolkit's element around this dialog; the toolkit writes it. */
-    modal?: HTMLIonModalElement;
 
     protected data: AlertData = {};
     protected header: string[] = [];
     protected message: string[] = [];
     protected inputs: AlertInput[] = [];
     protected readonly normalize = GenericUtils.Normalize;
-
-    constructor() {
-        super();
-        addIcons({ closeOutline });
-    }
 
     ngOnInit(): void {
         const { header, message, inputs = [] } = this.options;

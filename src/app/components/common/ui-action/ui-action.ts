@@ -8,12 +8,10 @@ import {
     booleanAttribute,
     inject,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
-import { addIcons } from 'ionicons';
-import { chevronForward } from 'ionicons/icons';
 import { languageSupport } from '../../../modules/common/language-support';
 import { viewService } from '../../../modules/view-service';
+import { IonIcon } from '../icons';
 
 /** A row with a title and an action at its end: the head of a section, or a line of a list. */
 @Component({
@@ -40,7 +38,6 @@ export class UiAction extends languageSupport implements OnInit {
 
     constructor() {
         super();
-        addIcons({ chevronForward });
         this.Follow(this.view.OnTheme);
     }
 

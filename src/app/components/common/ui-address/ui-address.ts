@@ -10,9 +10,7 @@ import {
     signal,
 } from '@angular/core';
 import { NG_VALUE_ACCESSOR } from '@angular/forms';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { locationOutline } from 'ionicons/icons';
+import { IonIcon } from '../icons';
 import { InputErrors } from '../ui-errors/input-errors';
 import { ChosenField } from '../ui-picker/chosen-field';
 import { AddressValue } from './address-value';
@@ -40,7 +38,6 @@ export class UiAddress extends ChosenField<AddressValue> implements OnChanges {
 
     constructor() {
         super();
-        addIcons({ locationOutline });
         afterNextRender(() => {
             if (this.auto) void this.showPicker();
         });
@@ -79,11 +76,12 @@ export class UiAddress extends ChosenField<AddressValue> implements OnChanges {
     }
 
     async showPicker(): Promise<void> {
-        const { UiModalAddress } = await import('./ui-modal-address');
-        const shown = { title: this._data().title, value: this._value };
-        const answer = await this._Ask(UiModalAddress, 'modal-address', shown);
-        if (!answer) return;
-        if (answer.data) this.value = answer.data as AddressValue;
+        const answer = await this._Ask(
+            () => import('./ui-modal-address').then(file => file.UiModalAddress),
+            { title: this._data().title, value: this._value },
+            'modal-address',
+        );
+        if (answer) this.value = answer;
         this.onChange();
         this.onClose.emit();
     }

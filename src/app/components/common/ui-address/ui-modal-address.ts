@@ -1,17 +1,16 @@
 import { ChangeDetectionStrategy, Component, Input, OnInit, inject, signal } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { checkmarkOutline, closeOutline, locateOutline } from 'ionicons/icons';
 import { PositionFailure, PositionReport } from '../../../modules/common/device-position';
+import { DialogScreen } from '../../../modules/common/dialog-screen';
 import { geocodeService } from '../../../modules/common/geocode-service';
 import { httpService } from '../../../modules/common/http-service';
-import { languageSupport } from '../../../modules/common/language-support';
 import { GeocodedAddress } from '../../../modules/common/map-requests';
 import { toastService } from '../../../modules/common/toast-service';
+import { IonIcon } from '../icons';
 import { UiInput } from '../ui-input/ui-input';
 import { MapPosition } from '../ui-map/map-script';
 import { UiMap } from '../ui-map/ui-map';
+import { UiTitleBar } from '../ui-title-bar/ui-title-bar';
 import { AddressValue, addressParts, newAddress } from './address-value';
 
 const TYPED_METRES = 25;
@@ -23,18 +22,15 @@ const ZONE_LIMIT_MS = 3000;
 /** Finds an address by its text, the device's position or a tap on the map. Only a found address can be accepted. */
 @Component({
     selector: 'ui-modal-address',
-    imports: [IonIcon, ReactiveFormsModule, UiInput, UiMap],
+    imports: [IonIcon, ReactiveFormsModule, UiInput, UiMap, UiTitleBar],
     templateUrl: './ui-modal-address.html',
     styleUrl: './ui-modal-address.css',
     host: { '[attr.title]': 'null' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiModalAddress extends languageSupport implements OnInit {
+export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit {
     @Input() title = '';
     @Input() value: AddressValue | null = null;
-
-    /** The toolkit's element around this dialog; the toolkit writes it. */
-    modal?: HTMLIonModalElement;
 
     readonly AddressForm = new FormGroup({
         address: new FormControl<string | null>(null, Validators.required),
@@ -56,7 +52,6 @@ export class UiModalAddress extends languageSupport implements OnInit {
 
     constructor() {
         super();
-        addIcons({ checkmarkOutline, closeOutline, locateOutline });
         this.Follow(this.AddressForm.events);
     }
 
@@ -79,16 +74,12 @@ export class UiModalAddress extends languageSupport implements OnInit {
     }
 
     async AcceptModal(): Promise<void> {
-        if (!this._mapinfo().validated) return this.CloseModal();
+        if (!this._mapinfo().validated) return this.Cancel();
         this._closing.set(true);
         // An address saved without its time zone would keep the old one.
         await Promise.race([this._zone, new Promise(resolve => setTimeout(resolve, ZONE_LIMIT_MS))]);
         this._record.door = this.AddressForm.value.door ?? null;
-        void this.modal?.dismiss(this._record);
-    }
-
-    CloseModal(): void {
-        void this.modal?.dismiss(null);
+        this.Close(this._record);
     }
 
     /** What a search wrote into the fields they report too: only another text than the one found counts. */

@@ -1,8 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input, booleanAttribute } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { eyeOffOutline, eyeOutline } from 'ionicons/icons';
 import { languageSupport } from '../../../modules/common/language-support';
+import { IonIcon } from '../icons';
 
 /** The eye at the end of a password field; a click on it reaches the page. */
 @Component({
@@ -24,9 +22,4 @@ import { languageSupport } from '../../../modules/common/language-support';
 export class UiEye extends languageSupport {
     /** The password can be read. */
     @Input({ transform: booleanAttribute }) open = false;
-
-    constructor() {
-        super();
-        addIcons({ eyeOutline, eyeOffOutline });
-    }
 }

@@ -12,14 +12,12 @@ import {
     signal,
 } from '@angular/core';
 import { ControlValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { cameraOutline } from 'ionicons/icons';
 import { AppConstants } from '../../../app-constants';
 import { httpService } from '../../../modules/common/http-service';
 import { languageSupport } from '../../../modules/common/language-support';
 import { overlayService } from '../../../modules/common/overlay-service';
 import { preloadService } from '../../../modules/common/preload-service';
+import { IonIcon } from '../icons';
 import { isPictureCached } from './picture-cache';
 import { decodePicture, readUpright } from './upright-picture';
 
@@ -51,11 +49,6 @@ export class UiImage extends languageSupport implements ControlValueAccessor, On
     private _base64: Promise<string> | null = null;
     private _report: (value: string | null) => void = () => undefined;
     private _touch: () => void = () => undefined;
-
-    constructor() {
-        super();
-        addIcons({ cameraOutline });
-    }
 
     get value(): string | null {
         return this.src ?? null;
@@ -138,14 +131,12 @@ export class UiImage extends languageSupport implements ControlValueAccessor, On
 
     private async _crop(source: string): Promise<string | null> {
         const image = await decodePicture(source);
-        const { UiModalCrop } = await import('./ui-modal-crop');
-        const dialog = await this._overlays.Dialog(UiModalCrop, {
-            componentProps: { image, height: Number(this.crheight), width: Number(this.crwidth) },
-            cssClass: 'modal-crop',
-        });
-        const closed = dialog.onDidDismiss();
-        await dialog.present();
-        return ((await closed).data as string | null | undefined) ?? null;
+        const cropped = await this._overlays.Ask(
+            () => import('./ui-modal-crop').then(file => file.UiModalCrop),
+            { image, height: Number(this.crheight), width: Number(this.crwidth) },
+            { cssClass: 'modal-crop' },
+        );
+        return cropped ?? null;
     }
 
     private async _draw(): Promise<string> {

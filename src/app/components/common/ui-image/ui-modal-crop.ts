@@ -1,42 +1,26 @@
 import { ChangeDetectionStrategy, Component, Input, inject } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { closeOutline } from 'ionicons/icons';
-import { languageSupport } from '../../../modules/common/language-support';
+import { DialogScreen } from '../../../modules/common/dialog-screen';
 import { viewService } from '../../../modules/view-service';
 import { UiCrop } from '../ui-crop/ui-crop';
+import { UiTitleBar } from '../ui-title-bar/ui-title-bar';
 
 /** Asks which part of a picked picture to keep. */
 @Component({
     selector: 'modal-crop-image',
-    imports: [IonIcon, UiCrop],
+    imports: [UiCrop, UiTitleBar],
     template: `
-        <div class="zb-title-bar">
-            <span class="zb-title">{{ tr('@title_crop_image') }}</span>
-            <button
-                type="button"
-                class="zb-button square"
-                data-id="image-close-button"
-                [attr.aria-label]="tr('@cancel')"
-                (click)="CloseModal()"
-            >
-                <ion-icon name="close-outline" aria-hidden="true" />
-            </button>
-        </div>
+        <ui-title-bar close="image-close-button" [title]="tr('@title_crop_image')" (onClose)="Cancel()" />
         <div class="body" [class.bare]="!_view.Scrollbar">
             <ui-crop-image
                 data-id="image-crop-control"
                 [image]="image"
                 [height]="height"
                 [width]="width"
-                (onCrop)="OnCrop($event)"
+                (onCrop)="Close($event)"
             />
         </div>
     `,
     styles: `
-        .zb-button {
-            font-size: 26px;
-        }
         .body {
             overflow: hidden auto;
             padding: 0 var(--zb-space-4) var(--zb-space-4);
@@ -47,26 +31,10 @@ import { UiCrop } from '../ui-crop/ui-crop';
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiModalCrop extends languageSupport {
+export class UiModalCrop extends DialogScreen<string> {
     @Input() image: HTMLImageElement | null = null;
     @Input() height = 0;
     @Input() width = 0;
 
-    /** The toolkit's element around this dialog; the toolkit writes it. */
-    modal?: HTMLIonModalElement;
-
     protected readonly _view = inject(viewService);
-
-    constructor() {
-        super();
-        addIcons({ closeOutline });
-    }
-
-    OnCrop(data: string): void {
-        void this.modal?.dismiss(data);
-    }
-
-    CloseModal(): void {
-        void this.modal?.dismiss(null);
-    }
 }

@@ -1,19 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import {
-    arrowUpOutline,
-    backspaceOutline,
-    chevronBackCircleOutline,
-    chevronDownOutline,
-    chevronForwardCircleOutline,
-    returnDownBackOutline,
-    swapHorizontalOutline,
-    trashOutline,
-} from 'ionicons/icons';
 import { FetchAsset } from '../../../modules/common/fetch-asset';
 import { KioskKeyboard, kioskService } from '../../../modules/common/kiosk-service';
 import { languageSupport } from '../../../modules/common/language-support';
+import { IonIcon } from '../icons';
 import { amountLabel, amountOfCents } from '../ui-keyboard/entry-text';
 import {
     BACKSPACE,
@@ -49,16 +38,6 @@ export class UiKioskBoard extends languageSupport {
 
     constructor() {
         super();
-        addIcons({
-            arrowUpOutline,
-            backspaceOutline,
-            chevronBackCircleOutline,
-            chevronDownOutline,
-            chevronForwardCircleOutline,
-            returnDownBackOutline,
-            swapHorizontalOutline,
-            trashOutline,
-        });
         this.Follow(this._kiosk.OnKeyBoardShow, type => this.show(type));
         this.Follow(this._kiosk.OnKeyBoardHide, () => this.hide());
         this.Follow(this._lang.OnSetLanguage, () => void this._load());

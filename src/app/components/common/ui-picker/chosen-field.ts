@@ -1,5 +1,6 @@
-import { Directive, Input, OnInit, Type, inject } from '@angular/core';
+import { Directive, Input, OnInit, inject } from '@angular/core';
 import { AbstractControl, ControlValueAccessor, FormGroup } from '@angular/forms';
+import { AnswerOf, DialogLoader, DialogScreen } from '../../../modules/common/dialog-screen';
 import { languageSupport } from '../../../modules/common/language-support';
 import { overlayService } from '../../../modules/common/overlay-service';
 import { isWrong } from '../ui-errors/input-errors';
@@ -44,16 +45,17 @@ export abstract class ChosenField<T> extends languageSupport implements ControlV
         this._touch = touch;
     }
 
-    /** Shows the dialog, one at a time. Answers how it was closed, or null when the field is gone by then. */
-    protected async _Ask(component: Type<unknown>, cssClass: string, componentProps: Record<string, unknown>) {
-        if (this._open) return null;
+    /** Shows the dialog, one at a time. A field that has gone meanwhile takes no answer. */
+    protected async _Ask<Dialog extends DialogScreen<never>>(
+        load: DialogLoader<Dialog>,
+        inputs: Partial<Dialog>,
+        cssClass: string,
+    ): Promise<AnswerOf<Dialog> | undefined> {
+        if (this._open) return undefined;
         this._open = true;
         try {
-            const dialog = await this._overlays.Dialog(component, { componentProps, cssClass });
-            const closed = dialog.onDidDismiss();
-            await dialog.present();
-            const answer = await closed;
-            return this._ended ? null : answer;
+            const answer = await this._overlays.Ask(load, inputs, { cssClass });
+            return this._ended ? undefined : answer;
         } finally {
             this._open = false;
         }

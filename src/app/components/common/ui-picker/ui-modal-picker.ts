@@ -1,43 +1,31 @@
 import { ChangeDetectionStrategy, Component, Input, OnInit, inject, signal } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { closeOutline } from 'ionicons/icons';
+import { DialogScreen } from '../../../modules/common/dialog-screen';
 import { GenericUtils } from '../../../modules/common/generic-utils';
-import { languageSupport } from '../../../modules/common/language-support';
 import { viewService } from '../../../modules/view-service';
+import { IonIcon } from '../icons';
 import { UiSearch } from '../ui-search/ui-search';
+import { UiTitleBar } from '../ui-title-bar/ui-title-bar';
 import { PickerOption, PickerValue, chosenValue } from './picker-option';
-
-/** The role with which the list closes when its answer counts. */
-export const PICKED = 'picked';
 
 /** The list of a picker, with a search. */
 @Component({
     selector: 'ui-modal-picker',
-    imports: [IonIcon, UiSearch],
+    imports: [IonIcon, UiSearch, UiTitleBar],
     templateUrl: './ui-modal-picker.html',
     styleUrl: './ui-modal-picker.css',
     host: { '[attr.title]': 'null' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiModalPicker extends languageSupport implements OnInit {
+export class UiModalPicker extends DialogScreen<PickerValue | null> implements OnInit {
     @Input() title = '';
     @Input() multiple = false;
     @Input() options: PickerOption[] = [];
     @Input() value: PickerValue | null = null;
 
-    /** The toolkit's element around this dialog; the toolkit writes it. */
-    modal?: HTMLIonModalElement;
-
     protected readonly _view = inject(viewService);
     protected readonly _shown = signal<readonly PickerOption[]>([]);
     /** In the order of the taps. */
     private _chosen: PickerOption[] = [];
-
-    constructor() {
-        super();
-        addIcons({ closeOutline });
-    }
 
     ngOnInit(): void {
         const values = this.multiple ? (this.value?.value as unknown[] | undefined) : [this.value?.value];
@@ -62,8 +50,8 @@ export class UiModalPicker extends languageSupport implements OnInit {
         option.isChecked = chosen;
     }
 
-    Close(): void {
-        void this.modal?.dismiss(chosenValue(this._chosen, this.multiple), PICKED);
+    Accept(): void {
+        this.Close(chosenValue(this._chosen, this.multiple));
     }
 
     protected Name({ html, text }: PickerOption): string {

@@ -2,10 +2,11 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { ANSWERED } from '../../../modules/common/dialog-screen';
 import { overlayService } from '../../../modules/common/overlay-service';
 import { viewService } from '../../../modules/view-service';
 import { PickerOption, PickerValue } from './picker-option';
-import { PICKED, UiModalPicker } from './ui-modal-picker';
+import { UiModalPicker } from './ui-modal-picker';
 import { UiPicker } from './ui-picker';
 
 const options = (): PickerOption[] => ['Cava', 'Café', 'Té'].map((text, value) => ({ text, value }));
@@ -39,14 +40,14 @@ describe('the list', () => {
         const { list, tap, checked, answers } = await open(false, { text: 'Cava', value: 0 });
         await tap(...taps);
         expect(checked().filter(Boolean).length).toBe(answer ? 1 : 0);
-        list.Close();
-        expect(answers).toEqual([answer, PICKED]);
+        list.Accept();
+        expect(answers).toEqual([answer, ANSWERED]);
     });
 
     it('with several answers in the order of the taps', async () => {
         const { list, tap, answers } = await open(true, { text: 'Cava, Café', value: [0, 1] });
         await tap(2, 0);
-        list.Close();
+        list.Accept();
         expect(answers[0]).toEqual({ text: 'Café, Té', value: [1, 2] });
     });
 
@@ -61,7 +62,7 @@ describe('the list', () => {
         sought.dispatchEvent(new Event('input'));
         await fixture.whenStable();
         expect(boxes().map(box => box.dataset['id'])).toEqual(['picker-cava-option', 'picker-cafe-option']);
-        list.Close();
+        list.Accept();
         expect(answers[0]).toEqual({ text: 'Té', value: [2] });
     });
 
@@ -94,19 +95,12 @@ describe('the field', () => {
     }
 
     it.each([
-        ['left with the back key', { role: 'backdrop' }, { text: 'Cava', value: 0 }, false, 0],
-        ['closed unchanged', { role: PICKED, data: { text: 'Cava', value: 0 } }, { text: 'Cava', value: 0 }, false, 1],
-        [
-            'closed with another choice',
-            { role: PICKED, data: { text: 'Té', value: 2 } },
-            { text: 'Té', value: 2 },
-            true,
-            1,
-        ],
-        ['closed without a choice', { role: PICKED, data: null }, null, true, 1],
-    ])('after a list %s holds the right value', async (_how, detail, value, dirty, heard) => {
-        const dialog = { present: () => Promise.resolve(), onDidDismiss: () => Promise.resolve(detail) };
-        TestBed.overrideProvider(overlayService, { useValue: { Dialog: () => Promise.resolve(dialog) } });
+        ['left with the back key', undefined, { text: 'Cava', value: 0 }, false, 0],
+        ['closed unchanged', { text: 'Cava', value: 0 }, { text: 'Cava', value: 0 }, false, 1],
+        ['closed with another choice', { text: 'Té', value: 2 }, { text: 'Té', value: 2 }, true, 1],
+        ['closed without a choice', null, null, true, 1],
+    ])('after a list %s holds the right value', async (_how, answer, value, dirty, heard) => {
+        TestBed.overrideProvider(overlayService, { useValue: { Ask: async () => answer } });
         const fixture = TestBed.createComponent(Host);
         await fixture.whenStable();
         const host = fixture.componentInstance;

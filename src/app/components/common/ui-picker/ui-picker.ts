@@ -8,9 +8,7 @@ import {
     signal,
 } from '@angular/core';
 import { NG_VALUE_ACCESSOR } from '@angular/forms';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { chevronDownOutline } from 'ionicons/icons';
+import { IonIcon } from '../icons';
 import { InputErrors } from '../ui-errors/input-errors';
 import { ChosenField } from './chosen-field';
 import { PickerOption, PickerValue, samePick } from './picker-option';
@@ -34,11 +32,6 @@ export class UiPicker extends ChosenField<PickerValue> {
     protected readonly _held = signal<PickerValue | null>(null);
     protected readonly _off = signal(false);
 
-    constructor() {
-        super();
-        addIcons({ chevronDownOutline });
-    }
-
     get value(): PickerValue | null {
         return this._held();
     }
@@ -61,11 +54,14 @@ export class UiPicker extends ChosenField<PickerValue> {
 
     /** Only the list's close button answers: whoever leaves it in another way keeps what was chosen. */
     async ShowPicker(): Promise<void> {
-        const { PICKED, UiModalPicker } = await import('./ui-modal-picker');
         const { title, placeholder, multiple, options } = this;
-        const shown = { title: title || placeholder, multiple, options, value: this._held() };
-        const answer = await this._Ask(UiModalPicker, 'modal-picker', shown);
-        if (answer?.role === PICKED) this._Picked(answer.data ?? null);
+        const shown = { title: title || placeholder, multiple, options, value: this.value };
+        const answer = await this._Ask(
+            () => import('./ui-modal-picker').then(file => file.UiModalPicker),
+            shown,
+            'modal-picker',
+        );
+        if (answer !== undefined) this._Picked(answer);
     }
 
     private _Picked(value: PickerValue | null): void {

@@ -11,9 +11,7 @@ import {
     booleanAttribute,
 } from '@angular/core';
 import { ControlValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { closeCircleOutline, searchOutline } from 'ionicons/icons';
+import { IonIcon } from '../icons';
 import { FieldValue } from '../ui-keyboard/entry-text';
 import { KbInput } from '../ui-keyboard/kb-input';
 
@@ -39,10 +37,6 @@ export class UiSearch implements ControlValueAccessor, OnChanges, OnInit, OnDest
     private _ended = false;
     private _report: (text: string) => void = () => undefined;
     private _touch: () => void = () => undefined;
-
-    constructor() {
-        addIcons({ closeCircleOutline, searchOutline });
-    }
 
     get value(): string {
         return this._text;

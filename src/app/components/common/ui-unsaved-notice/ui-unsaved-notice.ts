@@ -1,9 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { warningOutline } from 'ionicons/icons';
 import { languageSupport } from '../../../modules/common/language-support';
 import { storeService } from '../../../modules/store-service';
+import { IonIcon } from '../icons';
 
 /** Stays on screen while changes exist in memory alone, because the device has no room for them. */
 @Component({
@@ -18,7 +16,6 @@ export class UiUnsavedNotice extends languageSupport {
 
     constructor() {
         super();
-        addIcons({ warningOutline });
         this.Follow(this._store.OnUnsaved);
     }
 }

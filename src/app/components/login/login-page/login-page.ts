@@ -1,19 +1,19 @@
 import { ChangeDetectionStrategy, Component, Input, effect, inject, signal, viewChild } from '@angular/core';
+import { insist } from '../../../modules/common/insist';
 import { languageSupport } from '../../../modules/common/language-support';
 import type { Place } from '../../../modules/model/place';
 import type { User } from '../../../modules/model/user';
 import { viewService } from '../../../modules/view-service';
+import { UiLate } from '../../common/ui-late/ui-late';
 import { UiVisibleComponent } from '../../common/ui-visible/ui-visible-component';
 import { LoginScreen } from '../login-screen/login-screen';
-import { PlaceScreen } from '../place-screen/place-screen';
-import { UserScreen } from '../user-screen/user-screen';
 
 const AHEAD_MS = 500;
 
 /** Shows the login, the venue chooser or the venue. Each is made when it is first seen, and then only hidden. */
 @Component({
     selector: 'login-access',
-    imports: [LoginScreen, PlaceScreen, UiVisibleComponent, UserScreen],
+    imports: [LoginScreen, UiLate, UiVisibleComponent],
     templateUrl: './login-page.html',
     styleUrl: './login-page.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -23,19 +23,25 @@ export class LoginPage extends languageSupport {
     @Input() place: Place | null = null;
 
     protected readonly view = inject(viewService);
-    /** The code of the next screens may load: a session that resumes needs it at once, a first visit the form first. */
-    protected readonly ahead = signal(new URLSearchParams(location.search).has('token'));
+    protected readonly screens = {
+        user: () => import('../user-screen/user-screen').then(file => file.UserScreen),
+        place: () => import('../place-screen/place-screen').then(file => file.PlaceScreen),
+    };
     private readonly _login = viewChild(LoginScreen);
     private readonly _shown = signal<ReadonlySet<string>>(new Set());
 
     constructor() {
         super();
         this.Follow(this.view.OnViewChanged);
-        effect(ended => {
-            if (!this._login()?.IsVisible) return;
-            const timer = setTimeout(() => this.ahead.set(true), AHEAD_MS);
-            ended(() => clearTimeout(timer));
-        });
+        // A session that resumes needs the next screens at once, a first visit the form first.
+        if (new URLSearchParams(location.search).has('token')) this._loadAhead();
+        else {
+            effect(ended => {
+                if (!this._login()?.IsVisible) return;
+                const timer = this.Later(AHEAD_MS, () => this._loadAhead());
+                ended(() => timer.unsubscribe());
+            });
+        }
     }
 
     SetVisible(key: string): void {
@@ -44,5 +50,10 @@ export class LoginPage extends languageSupport {
 
     IsVisible(key: string): boolean {
         return this._shown().has(key);
+    }
+
+    private _loadAhead(): void {
+        void insist<unknown>(this.screens.user);
+        void insist<unknown>(this.screens.place);
     }
 }

@@ -7,9 +7,6 @@ import {
     ValidationErrors,
     Validators,
 } from '@angular/forms';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { alertCircleOutline, closeOutline, lockClosedOutline, personOutline } from 'ionicons/icons';
 import { merge } from 'rxjs';
 import { AppConstants } from '../../../app-constants';
 import { alertService } from '../../../modules/common/alert-service';
@@ -17,6 +14,7 @@ import { languageSupport } from '../../../modules/common/language-support';
 import { dataService } from '../../../modules/data-service';
 import { viewService } from '../../../modules/view-service';
 import { PASSWORD_LENGTH, checkAvailable, checkConfirmation } from '../../common/account-checks';
+import { IonIcon } from '../../common/icons';
 import { UiEntryFrame } from '../../common/ui-entry-frame/ui-entry-frame';
 import { UiEye } from '../../common/ui-eye/ui-eye';
 import { UiInput } from '../../common/ui-input/ui-input';
@@ -79,7 +77,6 @@ export class LoginScreen extends languageSupport {
 
     constructor() {
         super();
-        addIcons({ alertCircleOutline, closeOutline, lockClosedOutline, personOutline });
         this.view.Kiosk = false;
         if (this.view.View === 'LOGIN') void this._RecoverLogin();
         this.Follow(merge(this.view.OnViewChanged, this.view.OnKiosk));

@@ -2,6 +2,7 @@ import type { Extra } from '../../../modules/model/extra';
 import type { Offer } from '../../../modules/model/offer';
 import type { PlaceArea } from '../../../modules/model/place-area';
 import type { Product } from '../../../modules/model/product';
+import type { ProductOption } from '../../../modules/model/product-option';
 import type { QrCode } from '../../../modules/model/qr-code';
 import type { Ticket } from '../../../modules/model/ticket';
 import type { TicketOffer } from '../../../modules/model/ticket-offer';
@@ -27,7 +28,7 @@ export class PanelState {
         if (scnd !== undefined) this._scnd = scnd;
         if (main !== undefined) this._main = main;
         if (scnd === null && args === undefined) this._closing = this._args;
-        if (this._main === 'cart' && this._args['ticket']) this._cart = this._args['ticket'] as Ticket;
+        if (this._main === 'cart' && this._args.ticket) this._cart = this._args.ticket;
     }
 
     /**
@@ -70,7 +71,7 @@ export class PanelState {
     }
 
     get Ticket(): Ticket | null {
-        return this._main === 'view' ? this._arg('ticket') : null;
+        return this._main === 'view' ? (this._args.ticket ?? null) : null;
     }
 
     get Tickets(): boolean {
@@ -82,23 +83,23 @@ export class PanelState {
     }
 
     get CtPr(): Product | null {
-        return this.Cart && this._arg('product');
+        return this.Cart && (this._args.product ?? null);
     }
 
     get Amount(): number {
-        return (this.CtPr && this._arg<number>('amount')) ?? 1;
+        return (this.CtPr && this._args.amount) ?? 1;
     }
 
-    get Options(): readonly unknown[] {
-        return (this.CtPr && this._arg<readonly unknown[]>('options')) ?? NO_OPTIONS;
+    get Options(): readonly ProductOption[] {
+        return (this.CtPr && this._args.options) ?? NO_OPTIONS;
     }
 
     get CtTp(): TicketProduct | null {
-        return this.Cart && this._arg('ticketproduct');
+        return this.Cart && (this._args.ticketproduct ?? null);
     }
 
     get CtTo(): TicketOffer | null {
-        return this.Cart && this._arg('ticketoffer');
+        return this.Cart && (this._args.ticketoffer ?? null);
     }
 
     get Cash(): boolean {
@@ -110,33 +111,29 @@ export class PanelState {
     }
 
     get Area(): PlaceArea | null {
-        return this._arg('area');
+        return this._args.area ?? null;
     }
 
     get Table(): QrCode | null {
-        return this._arg('qrcode');
+        return this._args.qrcode ?? null;
     }
 
     get Product(): Product | null {
-        return this.Cart ? null : this._arg('product');
+        return this.Cart ? null : (this._args.product ?? null);
     }
 
     get Offer(): Offer | null {
-        return this._arg('offer');
+        return this._args.offer ?? null;
     }
 
     get Extra(): Extra | null {
-        return this._arg('extra');
+        return this._args.extra ?? null;
     }
 
     get Waiter(): Waiter | null {
-        return this._arg('waiter');
-    }
-
-    private _arg<T>(key: string): T | null {
-        return (this._args[key] as T | null | undefined) ?? null;
+        return this._args.waiter ?? null;
     }
 }
 
 /** One list for all: a new one would count as a change of the panel's input at each redraw. */
-const NO_OPTIONS: readonly unknown[] = [];
+const NO_OPTIONS: readonly ProductOption[] = [];

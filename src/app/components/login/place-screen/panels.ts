@@ -1,34 +1,79 @@
 import type { Type } from '@angular/core';
-import {
-    barChartOutline,
-    beerOutline,
-    cashOutline,
-    createOutline,
-    fastFoodOutline,
-    gridOutline,
-    mapOutline,
-    optionsOutline,
-    peopleCircleOutline,
-    peopleOutline,
-    personOutline,
-    pricetagOutline,
-    pricetagsOutline,
-    receiptOutline,
-    restaurantOutline,
-    settingsOutline,
-    tabletLandscapeOutline,
-    wineOutline,
-} from 'ionicons/icons';
+import type { Extra } from '../../../modules/model/extra';
+import type { Offer } from '../../../modules/model/offer';
+import type { Place } from '../../../modules/model/place';
+import type { PlaceArea } from '../../../modules/model/place-area';
+import type { Product } from '../../../modules/model/product';
+import type { ProductOption } from '../../../modules/model/product-option';
+import type { QrCode } from '../../../modules/model/qr-code';
+import type { Ticket } from '../../../modules/model/ticket';
+import type { TicketOffer } from '../../../modules/model/ticket-offer';
+import type { TicketProduct } from '../../../modules/model/ticket-product';
+import type { User } from '../../../modules/model/user';
+import type { Waiter } from '../../../modules/model/waiter';
 import type { PanelRequest } from '../../../modules/view-service';
+
+/*
+ * How a screen comes into the venue:
+ *
+ * 1. Its class stands in a folder of its own and extends `languageSupport`, an editor `PanelForm`. It declares those of
+ *    its panel's inputs below that it needs; the shell may hand it another object at any time (`FollowHeld`).
+ * 2. One line here loads it: `load: () => import('…/ui-table-view').then(file => file.UiTableView)`.
+ * 3. It asks for other panels through its output `onPanel`.
+ * 4. `npm run pictures` photographs it, and `openScreen` of `src/testing/` opens it in a test.
+ */
+
+interface Common {
+    readonly user: User | null;
+    readonly place: Place;
+}
+
+/** A tab works only while it is in view. */
+interface Tab extends Common {
+    readonly active: boolean;
+}
+
+/** What the venue shell hands to each panel. */
+export interface PanelInputs {
+    'ui-place-view': Common & { readonly ticket?: Ticket | null };
+    'ui-tab-order': Tab;
+    'ui-tab-tickets': Common & { readonly ticket?: Ticket | null };
+    'ui-tab-products': Tab;
+    'ui-tab-offers': Tab;
+    'ui-tab-extras': Tab;
+    'ui-tab-waiters': Tab;
+    'ui-cash-view': { readonly place: Place };
+    'ui-account-view': { readonly place: Place };
+    'ui-area-view': Common & { readonly area: PlaceArea };
+    'ui-table-view': Common & { readonly table: QrCode };
+    'ui-product-edit': Common & { readonly product: Product };
+    'ui-offer-edit': Common & { readonly offer: Offer };
+    'ui-extra-edit': Common & { readonly extra: Extra };
+    'ui-waiter-edit': Common & { readonly waiter: Waiter };
+    'ui-place-edit': Common;
+    'ui-tab-reports': Tab;
+    'ui-ticket-select': { readonly place: Place; readonly ticket: Ticket | null; readonly active: boolean };
+    'ui-ticket-modify': { readonly place: Place; readonly ticket: Ticket };
+    'ui-offer-view': { readonly place: Place; readonly ticket: Ticket; readonly ticketoffer: TicketOffer };
+    'ui-product-view': {
+        readonly place: Place;
+        readonly ticket: Ticket;
+        readonly product?: Product;
+        readonly amount?: number;
+        readonly options?: readonly ProductOption[];
+        readonly ticketproduct?: TicketProduct;
+    };
+}
+export type PanelName = keyof PanelInputs;
 
 export interface PanelFace {
     readonly title: string;
     readonly icon: string;
 }
 
-export interface Panel extends PanelFace {
+export interface Panel<Name extends PanelName = PanelName> extends PanelFace {
     /** The panel's screen. It loads when it is first shown; until there is one, a quiet frame names the panel. */
-    readonly load?: () => Promise<Type<unknown>>;
+    readonly load?: () => Promise<Type<Partial<PanelInputs[Name]>>>;
     /** What its frame asks for when a person closes it. */
     readonly close?: PanelRequest;
     /** The tabs that the panel opens when `viewService` publishes their names. */
@@ -36,15 +81,15 @@ export interface Panel extends PanelFace {
 }
 
 const close: PanelRequest = { scnd: null, args: null };
-const tables: PanelFace = { title: '@place_placeorder_tab', icon: restaurantOutline };
-const tickets: PanelFace = { title: '@place_viewtickets_tab', icon: receiptOutline };
-const products: PanelFace = { title: '@place_viewproducts_tab', icon: wineOutline };
-const offers: PanelFace = { title: '@place_viewoffers_tab', icon: pricetagsOutline };
-const settings: PanelFace = { title: '@place_placeinfo_tab', icon: settingsOutline };
-const reports: PanelFace = { title: '@place_reports_tab', icon: barChartOutline };
+const tables: PanelFace = { title: '@place_placeorder_tab', icon: 'restaurant-outline' };
+const tickets: PanelFace = { title: '@place_viewtickets_tab', icon: 'receipt-outline' };
+const products: PanelFace = { title: '@place_viewproducts_tab', icon: 'wine-outline' };
+const offers: PanelFace = { title: '@place_viewoffers_tab', icon: 'pricetags-outline' };
+const settings: PanelFace = { title: '@place_placeinfo_tab', icon: 'settings-outline' };
+const reports: PanelFace = { title: '@place_reports_tab', icon: 'bar-chart-outline' };
 
 /** Every panel of the venue, by its selector. */
-export const PANELS = {
+export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
     'ui-place-view': {
         ...tables,
         load: () => import('../place/view/place-view-screen').then(({ PlaceViewScreen }) => PlaceViewScreen),
@@ -54,23 +99,23 @@ export const PANELS = {
     'ui-tab-tickets': tickets,
     'ui-tab-products': products,
     'ui-tab-offers': offers,
-    'ui-tab-extras': { title: '@place_tables_option_extras', icon: createOutline },
-    'ui-tab-waiters': { title: '@place_viewwaiters_tab', icon: peopleOutline },
+    'ui-tab-extras': { title: '@place_tables_option_extras', icon: 'create-outline' },
+    'ui-tab-waiters': { title: '@place_viewwaiters_tab', icon: 'people-outline' },
 
-    'ui-cash-view': { title: '@place_cash_title', icon: cashOutline, close },
-    'ui-account-view': { title: '@menu_place_accounts', icon: peopleCircleOutline, close },
-    'ui-area-view': { title: '@place_view_area_information', icon: mapOutline, close },
-    'ui-table-view': { title: '@place_table_display_info', icon: gridOutline, close },
-    'ui-product-edit': { title: '@place_product_edit_information', icon: beerOutline, close },
-    'ui-offer-edit': { title: '@place_offer_edit_information', icon: pricetagOutline, close },
-    'ui-extra-edit': { title: '@place_extra_edit_information', icon: createOutline, close },
-    'ui-waiter-edit': { title: '@place_waiter_edit_information', icon: personOutline, close },
+    'ui-cash-view': { title: '@place_cash_title', icon: 'cash-outline', close },
+    'ui-account-view': { title: '@menu_place_accounts', icon: 'people-circle-outline', close },
+    'ui-area-view': { title: '@place_view_area_information', icon: 'map-outline', close },
+    'ui-table-view': { title: '@place_table_display_info', icon: 'grid-outline', close },
+    'ui-product-edit': { title: '@place_product_edit_information', icon: 'beer-outline', close },
+    'ui-offer-edit': { title: '@place_offer_edit_information', icon: 'pricetag-outline', close },
+    'ui-extra-edit': { title: '@place_extra_edit_information', icon: 'create-outline', close },
+    'ui-waiter-edit': { title: '@place_waiter_edit_information', icon: 'person-outline', close },
     'ui-place-edit': {
         ...settings,
         close: { main: 'view' },
         tabs: {
             placeinfo: settings,
-            deviceinfo: { title: '@place_deviceinfo_tab', icon: tabletLandscapeOutline },
+            deviceinfo: { title: '@place_deviceinfo_tab', icon: 'tablet-landscape-outline' },
             reports,
         },
     },
@@ -78,11 +123,9 @@ export const PANELS = {
     'ui-ticket-select': products,
     'ui-ticket-modify': {
         title: '@ticket_review_your_order',
-        icon: receiptOutline,
+        icon: 'receipt-outline',
         close: { main: 'view', scnd: null, args: null },
     },
-    'ui-offer-view': { title: '@place_viewoffers_tab', icon: fastFoodOutline, close },
-    'ui-product-view': { title: '@place_product_edit_information', icon: optionsOutline, close },
-} satisfies Readonly<Record<string, Panel>>;
-
-export type PanelName = keyof typeof PANELS;
+    'ui-offer-view': { title: '@place_viewoffers_tab', icon: 'fast-food-outline', close },
+    'ui-product-view': { title: '@place_product_edit_information', icon: 'options-outline', close },
+};

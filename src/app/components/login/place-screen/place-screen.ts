@@ -1,10 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal, viewChild } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
-import { addIcons } from 'ionicons';
-import { closeOutline, cloudOfflineOutline, exitOutline, reloadOutline } from 'ionicons/icons';
 import { distinctUntilChanged, map, merge } from 'rxjs';
 import { languageSupport } from '../../../modules/common/language-support';
 import { toastService } from '../../../modules/common/toast-service';
@@ -14,9 +11,13 @@ import type { User } from '../../../modules/model/user';
 import { printService } from '../../../modules/print-service';
 import { syncService } from '../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../modules/view-service';
+import { IonIcon } from '../../common/staff-icons';
+import { UiHidden } from '../../common/ui-hidden/ui-hidden';
 import { UiImage } from '../../common/ui-image/ui-image';
-import { UiUserEdit } from '../../model/ui-user-edit/ui-user-edit';
+import { UiLate } from '../../common/ui-late/ui-late';
+import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { UserMenu } from '../user-menu/user-menu';
+import { loadUserEdit } from '../load-user-edit';
 import { UserPanel } from '../user-panel';
 import { LoadingGate } from './loading-gate';
 import { PanelState } from './panel-state';
@@ -34,7 +35,19 @@ const LAST_STAGE = 7;
 /** The venue: it holds every panel, and shows those that the panels ask for. */
 @Component({
     selector: 'ui-place',
-    imports: [IonIcon, IonMenu, IonMenuButton, NgTemplateOutlet, UiImage, UiPanel, UiUserEdit, UserPanel, UserMenu],
+    imports: [
+        IonIcon,
+        IonMenu,
+        IonMenuButton,
+        NgTemplateOutlet,
+        UiHidden,
+        UiImage,
+        UiLate,
+        UiPanel,
+        UiTitleBar,
+        UserPanel,
+        UserMenu,
+    ],
     templateUrl: './place-screen.html',
     styleUrls: ['../user-panel.css', './place-screen.css'],
     host: { '[class.mobile]': 'view.Mobile' },
@@ -49,11 +62,11 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     protected readonly view = inject(viewService);
 
     protected readonly panels = new PanelState();
+    protected readonly editor = { load: loadUserEdit, outputs: { onClose: () => this.CloseUser() } };
     protected readonly _edituser = signal(false);
     private readonly _gate = new LoadingGate(this._sync, () => this._onLoaded());
     private readonly _visible = new Set<string>();
     private readonly _menu = viewChild(IonMenu);
-    private readonly _timers = new Set<ReturnType<typeof setTimeout>>();
     private readonly _ready = new Set<PanelName>();
     private _tab: { panel: PanelName; name: string } | null = null;
     private _rendered = false;
@@ -62,7 +75,6 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     constructor() {
         super();
-        addIcons({ closeOutline, cloudOfflineOutline, exitOutline, reloadOutline });
         const { place, user } = this;
         this.Follow(merge(this._sync.OnRefreshStage, this._sync.OnRefreshPercent), () => this._gate.Check());
         this.Follow(merge(this.view.OnViewChanged, this.view.OnOnline, this.view.OnTheme));
@@ -73,14 +85,13 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
                 distinctUntilChanged(),
             ),
         );
-        this.Follow(this.view.OnRightChanged, () => this._later(COLUMN_MS, () => this.view.Refresh()));
+        this.Follow(this.view.OnRightChanged, () => this.Later(COLUMN_MS, () => this.view.Refresh()));
         this._gate.Check();
         void this.OnPanel({ main: place?.ToInsert ? 'edit' : 'view', scnd: null, args: null });
     }
 
     ngOnDestroy(): void {
         this._gate.OnDestroy();
-        for (const timer of this._timers) clearTimeout(timer);
         console.log('[INITIALIZING] Place has been released');
     }
 
@@ -121,15 +132,15 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private _onLoaded(): void {
         console.log('[PLACE] is now loaded!');
         this.Redraw();
-        this._later(RENDERED_MS, () => this.OnRendered());
+        this.Later(RENDERED_MS, () => this.OnRendered());
     }
 
     OnRendered(): void {
         if (!this._rendered) console.log('[PLACE] is now rendered!');
         this._rendered = true;
         this.Redraw();
-        this._later(0, () => this.SetVisible('ui-tab-tickets'));
-        this._later(CART_MS, () => this.SetVisible('_cart_visible'));
+        this.Later(0, () => this.SetVisible('ui-tab-tickets'));
+        this.Later(CART_MS, () => this.SetVisible('_cart_visible'));
     }
 
     // Panels
@@ -248,7 +259,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         this._openTab('ui-place-view', tab);
         // The tab itself only turns the column over, which may have been open already.
         if (tab === 'placetickets' && this.view.Desktop && isElsewhere)
-            this._later(0, () => (this.view.RightPanel = true));
+            this.Later(0, () => (this.view.RightPanel = true));
     }
 
     OpenDrawer(): void {
@@ -287,17 +298,9 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     /** The toolkit ignores a menu that is told to close while it still opens. */
     OnMenuClosed(): void {
-        this._later(MENU_MS, async () => {
+        this.Later(MENU_MS, async () => {
             const menu = this._menu();
             if (await menu?.isOpen()) await menu!.close(false);
         });
-    }
-
-    private _later(ms: number, work: () => unknown): void {
-        const timer = setTimeout(() => {
-            this._timers.delete(timer);
-            work();
-        }, ms);
-        this._timers.add(timer);
     }
 }

@@ -1,9 +1,9 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { filter, firstValueFrom, take } from 'rxjs';
 import { AppConstants } from '../../../app-constants';
+import { DialogScreen } from '../../../modules/common/dialog-screen';
 import { downloadService } from '../../../modules/common/download-service';
 import { httpService } from '../../../modules/common/http-service';
-import { languageSupport } from '../../../modules/common/language-support';
 import { platformService } from '../../../modules/common/platform-service';
 import { toastService } from '../../../modules/common/toast-service';
 import { offerFile } from '../../../modules/data/files';
@@ -26,14 +26,11 @@ function isOwnPackage(address: string): boolean {
     styleUrl: './ui-about-modal.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiAboutModal extends languageSupport {
+export class UiAboutModal extends DialogScreen {
     private readonly _http = inject(httpService);
     private readonly _download = inject(downloadService);
     private readonly _platform = inject(platformService);
     private readonly _toast = inject(toastService);
-
-    /** The toolkit's element around this dialog; the toolkit writes it. */
-    modal?: HTMLIonModalElement;
 
     protected readonly version = AppConstants.Version;
     protected readonly build = AppConstants.Build;
@@ -46,10 +43,6 @@ export class UiAboutModal extends languageSupport {
         void inject(updateService)
             .VersionInfo()
             .then(info => this._show(info || null));
-    }
-
-    OnClose(): void {
-        void this.modal?.dismiss();
     }
 
     async OnAndroid(): Promise<void> {

@@ -1,24 +1,4 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import {
-    beerOutline,
-    contractOutline,
-    exitOutline,
-    expandOutline,
-    fastFoodOutline,
-    fileTrayOutline,
-    informationCircleOutline,
-    peopleCircleOutline,
-    peopleOutline,
-    powerOutline,
-    pricetagsOutline,
-    receiptOutline,
-    refreshOutline,
-    restaurantOutline,
-    settingsOutline,
-    wineOutline,
-} from 'ionicons/icons';
 import { fromEvent, merge } from 'rxjs';
 import { languageSupport } from '../../../modules/common/language-support';
 import { overlayService } from '../../../modules/common/overlay-service';
@@ -27,6 +7,7 @@ import type { Place } from '../../../modules/model/place';
 import type { User } from '../../../modules/model/user';
 import { storeService } from '../../../modules/store-service';
 import { viewService } from '../../../modules/view-service';
+import { IonIcon } from '../../common/staff-icons';
 import { UiImage } from '../../common/ui-image/ui-image';
 import { confirmedLogout } from '../confirmed-logout';
 
@@ -52,28 +33,6 @@ export class UserMenu extends languageSupport implements OnInit {
     private readonly _overlays = inject(overlayService);
     protected readonly view = inject(viewService);
     private readonly _logout = confirmedLogout();
-
-    constructor() {
-        super();
-        addIcons({
-            beerOutline,
-            contractOutline,
-            exitOutline,
-            expandOutline,
-            fastFoodOutline,
-            fileTrayOutline,
-            informationCircleOutline,
-            peopleCircleOutline,
-            peopleOutline,
-            powerOutline,
-            pricetagsOutline,
-            receiptOutline,
-            refreshOutline,
-            restaurantOutline,
-            settingsOutline,
-            wineOutline,
-        });
-    }
 
     ngOnInit(): void {
         this.Follow(merge(this.place.OnRefresh, this.user.OnRefresh, this.view.OnViewChanged, this.view.OnTheme));
@@ -142,7 +101,7 @@ export class UserMenu extends languageSupport implements OnInit {
     }
 
     async OnAbout(): Promise<void> {
-        const { UiAboutModal } = await import('../ui-about-modal/ui-about-modal');
-        await (await this._overlays.Dialog(UiAboutModal, { cssClass: 'modal-about' })).present();
+        const load = () => import('../ui-about-modal/ui-about-modal').then(file => file.UiAboutModal);
+        await this._overlays.Ask(load, {}, { cssClass: 'modal-about' });
     }
 }

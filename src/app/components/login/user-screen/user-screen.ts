@@ -1,22 +1,22 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { closeOutline, exitOutline } from 'ionicons/icons';
 import { Subscription, merge } from 'rxjs';
 import { GenericUtils } from '../../../modules/common/generic-utils';
 import { languageSupport } from '../../../modules/common/language-support';
 import { dataService } from '../../../modules/data-service';
 import { Place } from '../../../modules/model/place';
 import { viewService } from '../../../modules/view-service';
+import { IonIcon } from '../../common/staff-icons';
 import { UiImage } from '../../common/ui-image/ui-image';
-import { UiUserEdit } from '../../model/ui-user-edit/ui-user-edit';
+import { UiLate } from '../../common/ui-late/ui-late';
+import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { confirmedLogout } from '../confirmed-logout';
+import { loadUserEdit } from '../load-user-edit';
 import { UserPanel } from '../user-panel';
 
 /** The venues in which the user works, and the way to a new one. */
 @Component({
     selector: 'ui-user',
-    imports: [IonIcon, UiImage, UiUserEdit, UserPanel],
+    imports: [IonIcon, UiImage, UiLate, UiTitleBar, UserPanel],
     templateUrl: './user-screen.html',
     styleUrls: ['../user-panel.css', './user-screen.css'],
     host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },
@@ -26,6 +26,7 @@ export class UserScreen extends languageSupport {
     protected readonly data = inject(dataService);
     protected readonly view = inject(viewService);
 
+    protected readonly editor = { load: loadUserEdit, outputs: { onClose: () => this.CloseEdit() } };
     protected readonly doExit = confirmedLogout();
     protected readonly normalize = GenericUtils.Normalize;
     protected readonly _view = signal<'START' | 'USER'>('START');
@@ -37,7 +38,6 @@ export class UserScreen extends languageSupport {
 
     constructor() {
         super();
-        addIcons({ closeOutline, exitOutline });
         this.Follow(this.view.OnViewChanged, () => this._followUser());
         this._followUser();
     }

@@ -11,11 +11,10 @@ it('adds the address that was found, changes it, and leaves no row behind when n
     const data = new TestSurroundings();
     data.Apply({ table: 'USER', objid: '1', email: 'ana@bar.example' });
     const answers = vi.fn();
-    const Dialog = async () => ({ present: async () => undefined, onDidDismiss: async () => ({ data: answers() }) });
     TestBed.configureTestingModule({
         providers: [
             { provide: dataService, useValue: data },
-            { provide: overlayService, useValue: { Dialog } },
+            { provide: overlayService, useValue: { Ask: async () => answers() } },
         ],
     });
     const fixture = TestBed.createComponent(UiDelivery);

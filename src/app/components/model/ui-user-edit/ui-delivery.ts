@@ -1,12 +1,10 @@
 import { ChangeDetectionStrategy, Component, Input, OnInit, inject, signal } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { addOutline, mapOutline } from 'ionicons/icons';
 import { languageSupport } from '../../../modules/common/language-support';
 import { dataService } from '../../../modules/data-service';
 import { Address } from '../../../modules/model/address';
 import type { User } from '../../../modules/model/user';
+import { IonIcon } from '../../common/icons';
 import { AddressValue, newAddress } from '../../common/ui-address/address-value';
 import { UiAddress } from '../../common/ui-address/ui-address';
 
@@ -30,11 +28,6 @@ export class UiDelivery extends languageSupport implements OnInit {
     protected readonly adding = signal(false);
     protected readonly rows = signal<readonly Row[]>([]);
     private readonly _data = inject(dataService);
-
-    constructor() {
-        super();
-        addIcons({ addOutline, mapOutline });
-    }
 
     ngOnInit(): void {
         this._list();

@@ -1,11 +1,9 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Output, inject, signal } from '@angular/core';
 import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { cloudOfflineOutline, lockClosedOutline } from 'ionicons/icons';
 import { languageSupport } from '../../../modules/common/language-support';
 import { dataService } from '../../../modules/data-service';
 import { PASSWORD_LENGTH, checkConfirmation } from '../../common/account-checks';
+import { IonIcon } from '../../common/icons';
 import { UiEye } from '../../common/ui-eye/ui-eye';
 import { UiInput } from '../../common/ui-input/ui-input';
 
@@ -36,11 +34,6 @@ export class UiPasswordEdit extends languageSupport {
     protected readonly ShowPassword0 = signal(false);
     protected readonly ShowPassword1 = signal(false);
     protected readonly ShowPassword2 = signal(false);
-
-    constructor() {
-        super();
-        addIcons({ cloudOfflineOutline, lockClosedOutline });
-    }
 
     checkConfirmPassword(group: AbstractControl): null {
         return checkConfirmation(group);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
 import {
     AbstractControl,
     FormControl,
@@ -7,14 +7,10 @@ import {
     ValidationErrors,
     Validators,
 } from '@angular/forms';
-import { addIcons } from 'ionicons';
-import { keyOutline } from 'ionicons/icons';
-import { alertService } from '../../../modules/common/alert-service';
-import { languageSupport } from '../../../modules/common/language-support';
 import { dataService } from '../../../modules/data-service';
 import type { User } from '../../../modules/model/user';
-import { viewService } from '../../../modules/view-service';
 import { checkAvailable } from '../../common/account-checks';
+import { EditForm } from '../../common/edit-form';
 import { UiAction } from '../../common/ui-action/ui-action';
 import { UiImage } from '../../common/ui-image/ui-image';
 import { UiInput } from '../../common/ui-input/ui-input';
@@ -35,14 +31,12 @@ const text = () => new FormControl<string | null>(null);
     styleUrl: './ui-user-edit.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiUserEdit extends languageSupport implements OnInit {
+export class UiUserEdit extends EditForm {
     @Input({ required: true }) user!: User;
     /** The person is done, with or without changes. */
     @Output('onClose') readonly closed = new EventEmitter<void>();
 
-    private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
-    protected readonly view = inject(viewService);
 
     readonly UserForm = new FormGroup({
         language: new FormControl<PickerValue | null>(null, Validators.required),
@@ -55,8 +49,8 @@ export class UiUserEdit extends languageSupport implements OnInit {
             asyncValidators: control => this.checkAvailableUser(control),
         }),
     });
+    protected readonly _form = this.UserForm;
     protected readonly onpassword = signal(false);
-    protected readonly busy = signal(false);
     /** The language that the form shows without anybody having chosen it. */
     private _given: string | null = null;
     /** The address of the account, until the server has taken another. */
@@ -64,23 +58,27 @@ export class UiUserEdit extends languageSupport implements OnInit {
 
     constructor() {
         super();
-        addIcons({ keyOutline });
-        this.Follow(this._lang.OnSetLanguage, () => this._keepingChanges(() => this._showLanguage()));
-    }
-
-    ngOnInit(): void {
-        this.LoadUserForm();
-        this.Follow(this.user.OnRefresh, () => {
-            if (!this.UserForm.dirty) this.LoadUserForm();
+        this.FollowHeld(
+            () => this.user,
+            user => user.OnRefresh,
+            () => this.Refill(),
+        );
+        this.Follow(this._lang.OnSetLanguage, () => {
+            const isChanged = this.IsChanged;
+            this._showLanguage();
+            if (!isChanged) this.MarkUnchanged();
         });
     }
 
     LoadUserForm(): void {
+        this.Reset();
+    }
+
+    protected _Fill(): void {
         const { photo, firstname, lastname, phone: phonenumber, email } = this.user;
         this._email = email;
         this._showLanguage();
         this.UserForm.patchValue({ photo: photo || NO_PHOTO, firstname, lastname, phonenumber, email });
-        this._unchanged();
     }
 
     // Language
@@ -127,30 +125,27 @@ export class UiUserEdit extends languageSupport implements OnInit {
     }
 
     async OnChangesAccept(): Promise<void> {
-        if (this.busy()) return;
-        const { photo, firstname, lastname, phonenumber, email } = this.UserForm.getRawValue();
+        const { email } = this.UserForm.getRawValue();
         const isNewMail = email !== this._email;
+        if (!(await this.Save())) return;
+        if (isNewMail) await this.OnMailChanged(email ?? '');
+        this.OnClose();
+    }
+
+    protected _Save(): Promise<boolean> {
+        const { photo, firstname, lastname, phonenumber, email } = this.UserForm.getRawValue();
         this.user.email = email;
         this.user.photo = photo === NO_PHOTO ? null : photo;
         this.user.firstname = firstname;
         this.user.lastname = lastname;
         this.user.phone = phonenumber;
-        this.busy.set(true);
-        const isAccepted = await this.user.DoCommit(isNewMail);
-        this.busy.set(false);
-        if (!isAccepted) return;
-        this._unchanged();
-        if (isNewMail) await this.OnMailChanged(email ?? '');
-        this.OnClose();
+        return this.user.DoCommit(email !== this._email);
     }
 
     async OnChangesCancel(): Promise<void> {
-        if (this.UserForm.dirty) {
-            console.log('[EDIT USER] confirm changes lost');
-            const [title, message] = ['@changes_lost_confirm_tittle', '@changes_lost_confirm_message'];
-            if (!(await this._alert.Ask(this.tr(title), this.tr(message)))) return;
-        }
-        this.LoadUserForm();
+        if (this.IsChanged) console.log('[EDIT USER] confirm changes lost');
+        if (!(await this.MayClose())) return;
+        this.Reset();
         this.OnClose();
     }
 
@@ -171,20 +166,5 @@ export class UiUserEdit extends languageSupport implements OnInit {
 
     OnClose(): void {
         this.closed.emit();
-    }
-
-    /** The fields report what the form wrote into them, some of them only after they are drawn. */
-    private _unchanged(): void {
-        this.UserForm.markAsPristine();
-        setTimeout(() => {
-            this.UserForm.markAsPristine();
-            this.Redraw();
-        });
-    }
-
-    private _keepingChanges(work: () => void): void {
-        const isChanged = this.UserForm.dirty;
-        work();
-        if (!isChanged) this._unchanged();
     }
 }

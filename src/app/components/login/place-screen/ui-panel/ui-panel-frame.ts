@@ -1,16 +1,15 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject, signal } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
-import { addIcons } from 'ionicons';
-import { closeOutline } from 'ionicons/icons';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
+import { IonIcon } from '../../../common/staff-icons';
+import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
 import type { Panel, PanelFace } from '../panels';
 
 /** Stands in the place of a panel that has no screen yet, and names it. */
 @Component({
     selector: 'ui-panel-frame',
-    imports: [IonIcon, IonMenuButton],
+    imports: [IonIcon, IonMenuButton, UiTitleBar],
     templateUrl: './ui-panel-frame.html',
     styleUrl: './ui-panel-frame.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -25,7 +24,6 @@ export class UiPanelFrame extends languageSupport implements OnInit {
 
     constructor() {
         super();
-        addIcons({ closeOutline });
         this.Follow(this.view.OnViewChanged);
     }
 

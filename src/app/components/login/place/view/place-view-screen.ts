@@ -9,9 +9,6 @@ import {
     SimpleChanges,
     inject,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { addIcons } from 'ionicons';
-import { chevronForwardOutline, warningOutline } from 'ionicons/icons';
 import { merge } from 'rxjs';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
@@ -20,6 +17,8 @@ import type { Place } from '../../../../modules/model/place';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { User } from '../../../../modules/model/user';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
+import { IonIcon } from '../../../common/staff-icons';
+import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { PANELS, PanelFace } from '../../place-screen/panels';
 import { UiPanel } from '../../place-screen/ui-panel/ui-panel';
 import { TABS, Tab } from './tabs';
@@ -30,7 +29,7 @@ const TICKETS = 'placetickets';
 /** What staff work with all day: the tables, the orders, and for the owner what the venue sells and who works there. */
 @Component({
     selector: 'ui-place-view',
-    imports: [IonIcon, UiPanel],
+    imports: [IonIcon, UiHidden, UiPanel],
     templateUrl: './place-view-screen.html',
     styleUrl: './place-view-screen.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -55,7 +54,6 @@ export class PlaceViewScreen extends languageSupport implements OnInit, OnChange
 
     constructor() {
         super();
-        addIcons({ chevronForwardOutline, warningOutline });
         this.Follow(merge(this.view.OnViewChanged, this.view.OnTheme));
         this.Follow(this.view.OnTabChanged, tab => void this.OnTab(tab));
     }

@@ -1,0 +1,78 @@
+import { Directive, inject, signal } from '@angular/core';
+import type { FormGroup } from '@angular/forms';
+import { alertService } from '../../modules/common/alert-service';
+import { languageSupport } from '../../modules/common/language-support';
+import { viewService } from '../../modules/view-service';
+
+/**
+ * Base class of every screen that edits an object in a form. A screen says how the form is filled and how it is saved;
+ * this class knows whether somebody changed it, and that nobody loses what they typed. It takes no input while it saves,
+ * or what is typed then would count as saved.
+ */
+@Directive({ host: { '[inert]': 'busy()' } })
+export abstract class EditForm extends languageSupport {
+    protected readonly _alert = inject(alertService);
+    protected readonly view = inject(viewService);
+    /** A save is under way. */
+    protected readonly busy = signal(false);
+
+    protected abstract readonly _form: FormGroup;
+    /** Writes into the form what the object holds. Amounts go in as texts: their fields give back texts. */
+    protected abstract _Fill(): void;
+    /** Writes the form into the object and commits it; false when that was refused. */
+    protected abstract _Save(): Promise<boolean>;
+
+    get IsChanged(): boolean {
+        return this._form.dirty;
+    }
+
+    /** What has changed beside the fields, such as a list that was chosen in a picker. */
+    MarkChanged(): void {
+        this._form.markAsDirty();
+        this.Redraw();
+    }
+
+    /** Shows the object as it is now, and forgets what was typed. */
+    Reset(): void {
+        this._Fill();
+        this.MarkUnchanged();
+    }
+
+    /** Takes what others have changed, while nobody edits. */
+    Refill(): void {
+        if (!this.IsChanged && !this.busy()) this.Reset();
+    }
+
+    /** The fields report what the form wrote into them, some of them only after they are drawn. */
+    MarkUnchanged(): void {
+        this._form.markAsPristine();
+        this.Later(0, () => this._form.markAsPristine());
+    }
+
+    /** Saves once at a time. After a refusal the form keeps its changes, for another try. */
+    async Save(): Promise<boolean> {
+        if (this.busy()) return false;
+        this.busy.set(true);
+        try {
+            const isSaved = await this._Save();
+            if (isSaved) this.MarkUnchanged();
+            return isSaved;
+        } finally {
+            this.busy.set(false);
+        }
+    }
+
+    /** Whether the editor may close: asks first when changes would be lost, and then forgets them. */
+    async MayClose(): Promise<boolean> {
+        if (!this.IsChanged) return true;
+        const [title, message] = ['@changes_lost_confirm_tittle', '@changes_lost_confirm_message'];
+        if (!(await this._alert.Ask(this.tr(title), this.tr(message)))) return false;
+        this.Reset();
+        return true;
+    }
+
+    /** From now on the venue asks this editor before it changes panel, mode or tab. */
+    protected _JoinVote(): void {
+        this.Follow(this.view.OnCloseRequest, async () => this.view.OnCloseResponse(await this.MayClose()));
+    }
+}

@@ -1,0 +1,34 @@
+import { Directive, EventEmitter, Input, Output } from '@angular/core';
+import type { Place } from '../../modules/model/place';
+import type { User } from '../../modules/model/user';
+import type { PanelRequest } from '../../modules/view-service';
+import { EditForm } from './edit-form';
+
+/** The column needs it to slide away before its content may go. */
+const SLIDE_MS = 300;
+
+/** Base class of the editors that the venue shows in its second column. */
+@Directive()
+export abstract class PanelForm extends EditForm {
+    @Input() user: User | null = null;
+    @Input({ required: true }) place!: Place;
+
+    @Output() readonly onPanel = new EventEmitter<PanelRequest>();
+
+    constructor() {
+        super();
+        this._JoinVote();
+    }
+
+    /** The cross and the cancel button. */
+    async OnClose(): Promise<void> {
+        if (await this.MayClose()) this.ClosePanel();
+    }
+
+    /** Closes the panel, unless the venue has another editor that keeps its changes. */
+    ClosePanel(): void {
+        if (this.view.RightPanel) return this.onPanel.emit({ scnd: null, args: null });
+        this.onPanel.emit({ scnd: null });
+        this.Later(SLIDE_MS, () => this.onPanel.emit({ args: null }));
+    }
+}
