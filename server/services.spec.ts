@@ -61,9 +61,8 @@ describe('printing', () => {
         await owner.sync(other);
         expect(owner.idOf(other)).toBe(printer.rasppi);
         const folder = `${place}-barra`;
-        const before = files('spool', folder).length;
         expect((await slip(owner.device, 'barra', {}, '<p>Factura')).errorcode).toBe(0);
-        expect(files('spool', folder)).toHaveLength(before + 2);
+        expect(files('spool', folder)).toHaveLength(2);
     });
 
     it('refuses unknown printers, climbing names, and all pages while the service is off', async () => {
