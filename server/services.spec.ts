@@ -271,6 +271,11 @@ describe('the catalogue', () => {
         const groups = [
             { parent: null, name: null, products: [] },
             { parent: null, name: 'Pizzas', products: [product] },
+            {
+                parent: null,
+                name: 'Pescados',
+                products: [{ name: 'Rodaballo', price: '0', market: true, weight: true }],
+            },
         ];
         const send = async (content: unknown) => {
             const file = Buffer.from(zipSync({ 'catalog.json': strToU8(JSON.stringify(content)) })).toString('base64');
@@ -294,6 +299,8 @@ describe('the catalogue', () => {
             ['Pizza', '9.50'],
         ]);
         expect(found[1].selects).toHaveLength(1);
+        const fish = bar.owner.all('PRODUCT').find(({ name }) => name === 'Rodaballo');
+        expect(fish).toMatchObject({ generic: '0', flags: '00011' });
     });
 });
 

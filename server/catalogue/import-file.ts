@@ -1,4 +1,5 @@
 import { ErrorCode } from '@wire/errors';
+import { ProductFlags } from '@wire/flags';
 import { strFromU8, unzipSync } from 'fflate';
 import { Refusal } from '../answer';
 import { storeUpload } from '../files';
@@ -76,13 +77,9 @@ export class CatalogueImport {
     private _product(product: Entry, parent: string | null, sort: number): void {
         const { objid } = this._store.insert('PRODUCT', {
             ...{ ...this._looks(product), status: 'AC', place: this._place, code: words(product.code), parent, sort },
-            ...{
-                price: euros(product.price),
-                type: words(product.type) ?? 'BAR',
-                isgroup: false,
-                generic: false,
-                flags: '00000',
-            },
+            ...{ price: euros(product.price), type: words(product.type) ?? 'BAR', isgroup: false },
+            generic: product.generic === true,
+            flags: ProductFlags.with(null, { MarketPrice: product.market === true, Weighted: product.weight === true }),
         });
         const options = new Map<string, string>();
         const named = (value: Entry): string => `${words(value.category)}\n${words(value.option)}`;
