@@ -107,3 +107,20 @@ it('a guest writes neither texts nor orders that would burden every device of th
     await guest.sync(ticket);
     expect(guest.last.refused).toEqual([ticket.relation]);
 });
+
+it('a guest who orders for a hundred tables at once lets the others wait for none of it', async () => {
+    const party = Array.from({ length: 100 }, () => {
+        const ticket = insert('TICKET', { place: bar.place, status: 'AC' });
+        return [ticket, insert('TICKETPRODUCT', { product: beer.objid, status: 'AC' }, { ticket: ticket.relation })];
+    });
+    const ordering = guest.sync(...party.flat());
+    let isOrdering = true;
+    void ordering.then(() => (isOrdering = false));
+    let served = 0;
+    for (; isOrdering; served++) await neighbour.device.ask('base/online.php');
+    expect(guest.last.refused).toBeUndefined();
+    expect(served).toBeGreaterThan(20);
+    const unit = () => insert('TICKETPRODUCT', { product: beer.objid, status: 'AC' });
+    await guest.sync(...Array.from({ length: 1001 }, unit));
+    expect(guest.last.errorcode).toBe(5);
+});

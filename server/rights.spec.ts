@@ -92,6 +92,20 @@ describe('a change', () => {
         expect(bar.owner.rows.get(record.relation.table + record.relation.objid)).toMatchObject(stored);
     });
 
+    it('never takes a sale out of its venue', async () => {
+        const { waiter, place, owner } = bar;
+        const sale = insert('TICKET', { place, status: 'AC', price: '2.50' });
+        const line = insert('TICKETPRODUCT', { product: bar.product }, { ticket: sale.relation });
+        const rows = [sale, line, insert('CASHCHANGE', { place, amount: 5 }), insert('AUDIT', { place, cash: 5 })];
+        await waiter.sync(...rows);
+        for (const row of rows) {
+            const [table, objid] = [row.relation.table, waiter.idOf(row)];
+            await waiter.sync(update(table, objid, { place: null, ticket: null }));
+            const { info } = await owner.device.ask('model/objidrequest.php', { table, objid });
+            expect(info, table).toMatchObject(table === 'TICKETPRODUCT' ? { ticket: waiter.idOf(sale) } : { place });
+        }
+    });
+
     it('cannot name rows of others in order to read them', async () => {
         const other = insert('PLACE', { name: 'Other' });
         const owner = await follow(server, 'owner@zentabo.example');

@@ -1,4 +1,5 @@
 import { UnitEvents } from '@wire/flags';
+import { setImmediate as pause } from 'node:timers/promises';
 import { Ticket } from '../../src/app/modules/model/ticket';
 import { TicketCommit } from '../../src/app/modules/model/ticket-commit';
 import type { Services } from '../answer';
@@ -10,14 +11,16 @@ import { printNewUnits } from './slips';
 import { openTicket } from './stored-ticket';
 
 /**
- * Prices, numbers and records orders of guests by the application's own rules. It waits for nothing from outside, so no
- * other request is served between an order and its price.
+ * Prices, numbers and records orders of guests by the application's own rules. Other requests are served between two
+ * orders: a phone sends one at a time, and whoever sends more lets nobody wait for all of them.
  */
 export async function checkOrders(
     orders: Iterable<[id: string, isFilled: boolean]>,
     services: Services,
 ): Promise<void> {
+    let count = 0;
     for (const [id, isFilled] of orders) {
+        if (count++ > 0) await pause();
         try {
             await check(id, isFilled, services);
         } catch (error) {

@@ -19,6 +19,12 @@ export class Caller {
         private readonly _store: Store,
     ) {}
 
+    /** Whether this is somebody without a venue of their own or a place in a staff. */
+    get isOutsider(): boolean {
+        const { user, _store: store } = this;
+        return !user || (store.find('PLACE', { user }).length === 0 && store.find('STAFF', { user }).length === 0);
+    }
+
     roleAt(place: string): Role {
         if (this.qrcode) {
             const table = this._store.get('QRCODE', this.qrcode);

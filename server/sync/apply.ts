@@ -8,6 +8,7 @@ import { mergedTickets } from '../orders/merged-tickets';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
+import { homeOf } from '../store/family';
 import type { Row } from '../store/store';
 import { BadValue } from '../store/values';
 import { readChange, unchanged, valuesOf, type Change } from './records';
@@ -109,7 +110,7 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
     if (!found && objid) throw new BadValue('no such row');
     const rules = rulesOf(table);
     const uploads: Upload[] = [];
-    const wanted = valuesOf(change, found, store, uploads);
+    const wanted = keepHome(found, valuesOf(change, found, store, uploads));
     const before = found ?? rules.same?.(wanted, work) ?? null;
 
     if (before && !found) {
@@ -139,6 +140,13 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
 }
 
 const same = ({ objid }: Row): Outcome => ({ objid, accepted: true, inserted: false });
+
+/** Without what leads to its venue, a row would be gone for everybody there, and out of its books. */
+function keepHome(before: Row | null, values: Fields): Fields {
+    const by = before && homeOf(before.table, before);
+    if (!by || homeOf(before.table, { ...before, ...values })) return values;
+    return { ...values, [by]: before[by] as string };
+}
 
 /** A deleted row stays deleted, whatever a device that missed it sends; some tables are brought back on purpose. */
 function keepFinal(before: Row | null, values: Fields): Fields {

@@ -7,14 +7,19 @@ import { ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 import { applyChanges, type Applied } from '../../sync/apply';
 
+/**
+ * Everybody waits while a request is taken in. Tills may bring what has gathered for days without a network, but the
+ * largest order of a guest is small beside this.
+ */
+const OUTSIDER = { records: 1000, bytes: 1024 * 1024 };
+
 /** Takes the changes of a device and answers with everything that has changed for it, or waits until something has. */
 export const synchronize: Handler<SessionCall> = async call => {
     const { caller, query, connections, store, updates } = call;
     if (query.access !== undefined) caller.access = query.access;
     const target: Target = { place: query.place ?? null, table: query.table ?? null };
     readerFor(call, target);
-    const records = call.json() ?? [];
-    if (!Array.isArray(records)) throw new Refusal(ErrorCode.InvalidParameters);
+    const records = recordsOf(call);
     const applied = applyChanges(records, caller, call);
     if (applied.orders.size) await checkOrders(applied.orders, call);
     if (applied.merged.length) await addUp(applied.merged, call);
@@ -38,6 +43,15 @@ export const synchronize: Handler<SessionCall> = async call => {
         return answer(rows, until, connection === null, applied);
     }
 };
+
+function recordsOf({ json, raw, caller }: SessionCall): unknown[] {
+    const isGuest = caller.qrcode !== null;
+    if (isGuest && raw.length > OUTSIDER.bytes) throw new Refusal(ErrorCode.InvalidParameters);
+    const records = json() ?? [];
+    const isTooMuch = Array.isArray(records) && records.length > OUTSIDER.records && caller.isOutsider;
+    if (!Array.isArray(records) || isTooMuch) throw new Refusal(ErrorCode.InvalidParameters);
+    return records;
+}
 
 /** The rights are asked anew whenever something has changed, for they may have ended while the request waited. */
 function readerFor({ sessions, caller, store }: SessionCall, target: Target): Reader {
