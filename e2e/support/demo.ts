@@ -21,6 +21,7 @@ export async function openDemo(build = 'app') {
         url: server.url,
         dataDir: server.dataDir,
         browser,
+        stop: () => server.stop(),
         async close() {
             await browser.close();
             await server.close();

@@ -15,6 +15,8 @@ export interface Journey {
     open(path?: string, device?: BrowserContextOptions): Promise<Page>;
     /** Such a page inside the demo venue. */
     enter(email?: string, device?: BrowserContextOptions, remembered?: boolean): Promise<Venue>;
+    /** Ends the server: devices have a network, but nobody answers. What comes back starts it again. */
+    stop(): Promise<() => Promise<void>>;
 }
 
 /** A server with a fresh data folder and a browser, for all journeys of one file; `build` is a folder of `dist`. */
@@ -38,6 +40,7 @@ export function journey(build?: string): Journey {
             return demo.dataDir;
         },
         open,
+        stop: () => demo.stop(),
         enter: async (email, device = PHONE, remembered) => enter(await open('', device), email, remembered),
     };
 }

@@ -31,6 +31,14 @@ export async function serve(settings: Partial<Settings> = {}) {
             await server.close();
             server = await startServer({ ...base, ...settings, dataDir });
         },
+        /** Ends the server. What comes back starts it again at the same address. */
+        async stop() {
+            const port = Number(new URL(server.url).port);
+            await server.close();
+            return async () => {
+                server = await startServer({ ...base, ...settings, dataDir, port });
+            };
+        },
         async close() {
             await server.close();
             await rm(dataDir, { recursive: true, force: true });

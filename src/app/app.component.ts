@@ -8,6 +8,7 @@ import { AppConstants } from './app-constants';
 import { UiCookieBanner } from './components/common/ui-cookie-banner/ui-cookie-banner';
 import { UiKioskBoard } from './components/common/ui-kiosk/ui-kiosk-board';
 import { UiUnsavedNotice } from './components/common/ui-unsaved-notice/ui-unsaved-notice';
+import { backService } from './modules/common/back-service';
 import { httpService } from './modules/common/http-service';
 import { kioskService } from './modules/common/kiosk-service';
 import { languageSupport } from './modules/common/language-support';
@@ -43,6 +44,7 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
         // They are at work before the first screen shows.
         inject(logsService);
         inject(kioskService);
+        inject(backService);
         this.Follow(merge(this.view.OnViewChanged, this.view.OnKiosk));
     }
 

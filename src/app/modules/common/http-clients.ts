@@ -29,6 +29,9 @@ export interface HttpAnswer {
     readonly body: unknown;
 }
 
+/** How the offline worker, or a web server in front of ours, says that ours gave no answer. */
+const UNREACHED = 504;
+
 function serialize(body: unknown, serializer: HttpSerializer): BodyInit {
     switch (serializer) {
         case 'json':
@@ -78,7 +81,8 @@ export async function browserRequest(
     }).catch(error => {
         throw { status: 0, message: String(error) } satisfies HttpFailure;
     });
-    if (!answer.ok) throw { status: answer.status, message: answer.statusText } satisfies HttpFailure;
+    const status = answer.status === UNREACHED ? 0 : answer.status;
+    if (!answer.ok) throw { status, message: answer.statusText } satisfies HttpFailure;
     return accept(answer, request);
 }
 

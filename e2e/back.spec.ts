@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest';
+import { OWNER, PHONE, journey } from './support/journey';
+
+const bar = journey();
+
+it('Back closes what lies on top, one after the other, and a reload keeps the session', async () => {
+    const venue = await bar.enter(OWNER, PHONE);
+    const { page } = venue;
+    const address = page.url();
+    const editor = page.getByTestId('user-edit-submit-button');
+    const about = page.getByTestId('about-server-version');
+
+    await venue.openMenu();
+    await venue.entry('edituser').click();
+    await editor.waitFor();
+    await page.goBack();
+    await editor.waitFor({ state: 'detached' });
+
+    await venue.openMenu();
+    await venue.entry('showabout').click();
+    await about.waitFor();
+    await page.goBack();
+    await about.waitFor({ state: 'detached' });
+    expect(await venue.entry('showabout').isVisible()).toBe(true);
+    await page.goBack();
+    await page.locator('ion-menu.show-menu').waitFor({ state: 'detached' });
+
+    await venue.openMenu();
+    await venue.entry('logout').click();
+    await page.getByTestId('modal-alert-button-no').waitFor();
+    await page.goBack();
+    await page.getByTestId('modal-alert-button-no').waitFor({ state: 'detached' });
+    expect(page.url()).toBe(address);
+
+    await page.reload();
+    await venue.shown();
+    await page.context().close();
+});

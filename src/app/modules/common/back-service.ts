@@ -1,0 +1,90 @@
+import { Injectable, OnDestroy } from '@angular/core';
+
+/** A layer that closes often makes room for another one. */
+const CLOSED_MS = 300;
+
+interface ToolkitLayer extends HTMLElement {
+    readonly backdropDismiss?: boolean;
+    dismiss?(): Promise<boolean>;
+    close?(): Promise<boolean>;
+}
+
+/**
+ * Back closes what lies on top of the page instead of leaving it. Each open layer has a history entry of its own, under
+ * the page's address; the entry's state holds how many are open there.
+ */
+@Injectable({ providedIn: 'root' })
+export class backService implements OnDestroy {
+    private readonly _layers: (() => unknown)[] = [];
+    private readonly _toolkit = new Map<EventTarget, () => void>();
+    private _entries = this._entriesOf(history.state);
+    /** Entries of closed layers are being left, which nobody has asked for. */
+    private _isLeaving = false;
+    private _timer?: ReturnType<typeof setTimeout>;
+    private readonly _end = new AbortController();
+
+    constructor() {
+        const { signal } = this._end;
+        window.addEventListener('popstate', ({ state }) => this._onPop(state), { signal });
+        for (const opened of ['ionModalWillPresent', 'ionWillOpen'])
+            document.addEventListener(opened, ({ target }) => this._openToolkit(target as ToolkitLayer), { signal });
+        for (const closed of ['ionModalWillDismiss', 'ionWillClose'])
+            document.addEventListener(closed, ({ target }) => this._closeToolkit(target!), { signal });
+        this._settleSoon();
+    }
+
+    /** Something has opened over the page. `close` is called when Back is pressed; the result says that it has closed. */
+    Open(close: () => unknown): () => void {
+        this._layers.push(close);
+        this._settle();
+        return () => {
+            const at = this._layers.indexOf(close);
+            if (at < 0) return;
+            this._layers.splice(at, 1);
+            this._settleSoon();
+        };
+    }
+
+    ngOnDestroy(): void {
+        this._end.abort();
+        clearTimeout(this._timer);
+    }
+
+    private _openToolkit(layer: ToolkitLayer): void {
+        // A question may stay without an answer; other dialogs say themselves whether they can be left.
+        const mayClose = layer.backdropDismiss !== false || layer.classList.contains('modal-alert');
+        const close = () => mayClose && (layer.dismiss ?? layer.close)?.call(layer);
+        this._closeToolkit(layer);
+        this._toolkit.set(layer, this.Open(close));
+    }
+
+    private _closeToolkit(layer: EventTarget): void {
+        this._toolkit.get(layer)?.();
+        this._toolkit.delete(layer);
+    }
+
+    private _onPop(state: unknown): void {
+        this._entries = this._entriesOf(state);
+        if (!this._isLeaving) for (const close of this._layers.slice(this._entries).reverse()) close();
+        this._isLeaving = false;
+        this._settleSoon();
+    }
+
+    private _settleSoon(): void {
+        clearTimeout(this._timer);
+        this._timer = setTimeout(() => this._settle(), CLOSED_MS);
+    }
+
+    /** As many entries as open layers. */
+    private _settle(): void {
+        if (this._isLeaving) return;
+        const open = this._layers.length;
+        while (this._entries < open) history.pushState({ ...history.state, layers: ++this._entries }, '');
+        this._isLeaving = this._entries > open;
+        if (this._isLeaving) history.go(open - this._entries);
+    }
+
+    private _entriesOf(state: unknown): number {
+        return (state as { layers?: number } | null)?.layers ?? 0;
+    }
+}
