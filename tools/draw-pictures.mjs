@@ -74,6 +74,8 @@ const SHARED = {
     'waiter.png': ['person-waiter', 256],
     'place.png': ['venue-square', 800],
     'newplace.jpg': ['venue-fresh', 800],
+    'product.png': ['product-menu', 400],
+    'various.png': ['product-various', 400],
     'success.png': ['result-success', 320],
     'failure.png': ['result-failure', 320],
 };

@@ -57,7 +57,7 @@ function leaveCart(cart: Ticket): void {
 }
 
 export function add(ticket: Ticket, ...items: TicketProduct[]): void {
-    for (const item of items) ticket.CartAdd(item);
+    ticket.CartAdd(...items);
     ticket.Reckon();
 }
 

@@ -36,8 +36,8 @@ export function applyCopy(copy: Ticket): Ticket {
     for (const item of added) {
         item.ticket = ticket;
         item.offer = null;
-        ticket.CartAdd(item);
     }
+    ticket.CartAdd(...added);
     // What another device has been paid for meanwhile is to be given back.
     const gone = ticket.IsSettled ? 'UN' : 'DE';
     for (const item of removed) {

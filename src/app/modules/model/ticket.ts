@@ -146,8 +146,8 @@ export class Ticket extends TicketRecords {
         return item;
     }
 
-    CartAdd(item: TicketProduct): void {
-        this._Add(item);
+    CartAdd(...items: TicketProduct[]): void {
+        for (const item of items) this._Add(item);
         this.DoUpdate();
     }
 
@@ -164,8 +164,9 @@ export class Ticket extends TicketRecords {
         this.DoUpdate();
     }
 
-    CartClear(): void {
-        for (const item of this.products) this._Remove(item, true);
+    /** Takes everything off, or only some units. */
+    CartClear(items: readonly TicketProduct[] = this.products): void {
+        for (const item of items) this._Remove(item, true);
         this.DoUpdate();
     }
 

@@ -1,17 +1,20 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import { languageService } from '../../../modules/common/language-service';
 import { priceParts } from '../../../modules/model/price-parts';
 
 /** An amount as it stands in columns and sums: its cents are smaller. The classes `sum` and `total` make it larger. */
 @Component({
     selector: 'ui-amount',
-    template: `{{ parts().Neg ? '-' : '' }}{{ parts().Int }}<small>,{{ parts().Dec }}{{ currency }}</small>`,
+    template: `{{ sign() }}{{ parts().Int }}<small>,{{ parts().Dec }}{{ currency }}</small>`,
     host: { class: 'zb-amount' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiAmount {
     readonly amount = input.required<number | null>();
+    /** It is added to another amount. */
+    readonly signed = input(false, { transform: booleanAttribute });
     protected readonly parts = computed(() => priceParts(this.amount()));
+    protected readonly sign = computed(() => (this.parts().Neg ? '-' : this.signed() ? '+' : ''));
     private readonly _lang = inject(languageService);
 
     protected get currency(): string {

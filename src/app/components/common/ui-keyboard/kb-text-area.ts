@@ -17,10 +17,17 @@ import { KbNative } from './kb-native';
                 data-kioskboard-type="all"
                 data-id="kbkiosk-textarea"
                 [rows]="rows"
+                [attr.maxlength]="maxlength"
                 [placeholder]="placeholder"
             ></textarea>
         } @else {
-            <textarea kbNative data-id="keyboard-textarea" [rows]="rows" [placeholder]="placeholder"></textarea>
+            <textarea
+                kbNative
+                data-id="keyboard-textarea"
+                [rows]="rows"
+                [attr.maxlength]="maxlength"
+                [placeholder]="placeholder"
+            ></textarea>
         }
     `,
     styleUrl: './kb-field.css',
@@ -32,6 +39,7 @@ import { KbNative } from './kb-native';
 })
 export class KbTextArea extends KbField implements OnInit {
     @Input() rows: number | string = 1;
+    @Input() maxlength: number | null = null;
 
     get text(): string {
         return String(this._held() ?? '');

@@ -17,6 +17,7 @@ import { KbTextArea } from '../ui-keyboard/kb-text-area';
 })
 export class UiTextarea extends TitledField {
     @Input() rows: number | string = 1;
+    @Input() maxlength: number | null = null;
 
     @ViewChild(KbTextArea, { static: true }) protected readonly _field!: KbTextArea;
 

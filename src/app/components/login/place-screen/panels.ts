@@ -120,12 +120,20 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         },
     },
     'ui-tab-reports': reports,
-    'ui-ticket-select': products,
+    'ui-ticket-select': {
+        ...products,
+        load: () => import('../../model/cart/ui-ticket-select/ui-ticket-select').then(file => file.UiTicketSelect),
+    },
     'ui-ticket-modify': {
         title: '@ticket_review_your_order',
         icon: 'receipt-outline',
         close: { main: 'view', scnd: null, args: null },
     },
     'ui-offer-view': { title: '@place_viewoffers_tab', icon: 'fast-food-outline', close },
-    'ui-product-view': { title: '@place_product_edit_information', icon: 'options-outline', close },
+    'ui-product-view': {
+        title: '@place_product_edit_information',
+        icon: 'options-outline',
+        close,
+        load: () => import('../../model/product/ui-product-view/ui-product-view').then(file => file.UiProductView),
+    },
 };

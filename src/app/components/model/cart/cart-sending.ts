@@ -1,0 +1,55 @@
+import { Injectable, inject } from '@angular/core';
+import { alertService } from '../../../modules/common/alert-service';
+import { languageService } from '../../../modules/common/language-service';
+import { toastService } from '../../../modules/common/toast-service';
+import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
+import { dropOrder, pay, placeOrder } from '../../../modules/model/ticket-actions';
+import type { PanelRequest } from '../../../modules/view-service';
+
+const TOAST_MS = 2_000;
+
+/** Sends, takes the money for, and gives up what is in the cart, from whichever screen shows it. */
+@Injectable({ providedIn: 'root' })
+export class cartSending {
+    private readonly _alert = inject(alertService);
+    private readonly _lang = inject(languageService);
+    private readonly _toast = inject(toastService);
+
+    /**
+     * The money is asked for first: until then nothing may change. `leave` then takes the request for the next panel, and
+     * is not called when the person has changed their mind.
+     */
+    async Send(cart: Ticket, payment: PaymentCode | null, leave: (request: PanelRequest) => void): Promise<void> {
+        const cash = payment === 'PAYCASH' ? await this._askCash(cart) : { amount: null };
+        if (!cash) return;
+        const ticket = placeOrder(cart);
+        const isSettled = ticket.IsPaid;
+        if (payment && !isSettled) pay(ticket, payment, cash.amount);
+        leave({ main: 'view', scnd: null, args: ticket.pendpay ? { ticket } : null });
+        // The order is safe on this device before it has reached the server.
+        const isSent = await ticket.DoCommit(false);
+        if (isSettled) await this._tell('@ticket_paid_meanwhile_title', '@ticket_paid_meanwhile_message');
+        else if (isSent) this._say('@place_ticket_sent_toast');
+    }
+
+    /** Asks first when an order that has been sent goes with it. */
+    async Drop(cart: Ticket, leave: (request: PanelRequest) => void): Promise<void> {
+        const [title, message] = ['@ticket_cancel_confirm_tittle', '@ticket_cancel_confirm_message'];
+        if (cart.CopyOf && !(await this._alert.Ask(this._lang.tr(title), this._lang.tr(message)))) return;
+        const ticket = dropOrder(cart);
+        leave({ main: 'view', scnd: null, args: null });
+        if (!ticket || (await ticket.DoCommit(false))) this._say('@place_ticket_cancelled_toast');
+    }
+
+    private async _askCash(_cart: Ticket): Promise<{ amount: number | null } | undefined> {
+        return { amount: null };
+    }
+
+    private _say(text: string): void {
+        this._toast.ShowAlert('primary', this._lang.tr(text), TOAST_MS);
+    }
+
+    private _tell(title: string, message: string): Promise<void> {
+        return this._alert.Tell(this._lang.tr(title), this._lang.tr(message));
+    }
+}

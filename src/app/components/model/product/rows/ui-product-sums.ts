@@ -1,0 +1,59 @@
+import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
+import { languageSupport } from '../../../../modules/common/language-support';
+import type { CartProduct } from '../../../../modules/model/cart-products';
+import { priceParts } from '../../../../modules/model/price-parts';
+import { IonIcon } from '../../../common/icons';
+import { UiAmount } from '../../../common/ui-amount/ui-amount';
+
+/** What stands under the name in a row of an order: its notes, what it is made of, and how its price comes about. */
+@Component({
+    selector: 'ui-product-sums',
+    imports: [IonIcon, UiAmount],
+    templateUrl: './ui-product-sums.html',
+    styles: `
+        :host {
+            display: contents;
+        }
+        .notes {
+            white-space: pre-line;
+        }
+        .missing {
+            color: var(--zb-red-ink);
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiProductSums extends languageSupport {
+    /** How each `data-id` begins. */
+    @Input({ required: true }) name = '';
+    @Input({ required: true }) row!: CartProduct;
+    @Input() open = false;
+
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.row,
+            row => row.onRefresh,
+        );
+    }
+
+    protected get first() {
+        return this.row.requested[0];
+    }
+
+    protected get unitTotal(): string {
+        const { Neg, Str } = priceParts(this.first.TotalPrice);
+        return (Neg ? '-' : '') + Str + this.tr('@currency');
+    }
+
+    /** Of a piece or a kilogram; none while it is not known. */
+    protected get unitPrice(): number | null {
+        const { product, market } = this.row;
+        return (product?.MarketPrice ? market : product?.price) ?? null;
+    }
+
+    protected get weight(): string | null {
+        if (!this.row.product?.IsWeighted) return null;
+        return ((this.first.weight ?? 0) / 1000).toFixed(2) + this.tr('@kilograms');
+    }
+}

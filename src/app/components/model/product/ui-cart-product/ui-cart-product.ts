@@ -1,0 +1,44 @@
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { IonIcon } from '../../../common/icons';
+import { UiImage } from '../../../common/ui-image/ui-image';
+import { ProductRow } from '../rows/product-row';
+import { UiProductSums } from '../rows/ui-product-sums';
+
+/** A row of the order being taken. Without its ticket it only shows. */
+@Component({
+    selector: 'ui-cart-product',
+    imports: [IonIcon, UiImage, UiProductSums],
+    templateUrl: './ui-cart-product.html',
+    styleUrl: '../rows/product-row.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiCartProduct extends ProductRow {
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.product,
+            product => product.onRefresh,
+        );
+    }
+
+    protected get CanAdd(): boolean {
+        const { product, options } = this.product;
+        if (!this.ticket || !product) return false;
+        return product.IsVarious || (product.IsAvailable && options.every(option => option?.IsAvailable));
+    }
+
+    protected OnShowProduct(): void {
+        this.onPanel.emit({ scnd: 'opts', args: { ticketproduct: this.first } });
+    }
+
+    protected OnAddProduct(): void {
+        const { product, options, fixed, charge, market, weight, comments } = this.product;
+        const chosen = options.flatMap(option => option ?? []);
+        const info = { fixedp: fixed ? charge : null, market, weight };
+        this.ticket!.CartAdd(this.ticket!.ToCart(product!, chosen, info, comments));
+    }
+
+    protected OnDelProduct(): void {
+        this.ticket!.CartDel(this.product.requested.at(-1)!);
+    }
+}

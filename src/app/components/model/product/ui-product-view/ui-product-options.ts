@@ -1,0 +1,83 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    EventEmitter,
+    Input,
+    OnChanges,
+    Output,
+    SimpleChanges,
+    inject,
+    signal,
+} from '@angular/core';
+import { FormsModule, ReactiveFormsModule } from '@angular/forms';
+import { languageSupport } from '../../../../modules/common/language-support';
+import type { ProductOption } from '../../../../modules/model/product-option';
+import type { Ticket } from '../../../../modules/model/ticket';
+import { viewService } from '../../../../modules/view-service';
+import { IonIcon } from '../../../common/icons';
+import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { UiImage } from '../../../common/ui-image/ui-image';
+import { UiInput } from '../../../common/ui-input/ui-input';
+import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
+import type { ProductDraft } from './product-draft';
+import { UiAdder } from './ui-adder';
+
+/** The server takes no longer notes. */
+const LONGEST_NOTES = 2_000;
+
+/** How a product of the menu is wanted: its options, its price or weight where they vary, and notes. */
+@Component({
+    selector: 'ui-product-options',
+    imports: [FormsModule, IonIcon, KbTextArea, ReactiveFormsModule, UiAdder, UiAmount, UiImage, UiInput],
+    templateUrl: './ui-product-options.html',
+    styleUrls: ['./product-panel.css', './ui-product-options.css'],
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiProductOptions extends languageSupport implements OnChanges {
+    @Input({ required: true }) draft!: ProductDraft;
+    @Input({ required: true }) ticket!: Ticket;
+    @Input() amount = 1;
+    @Input() canadd = true;
+
+    @Output() readonly onDone = new EventEmitter<void>();
+
+    private readonly _view = inject(viewService);
+    protected readonly longest = LONGEST_NOTES;
+    protected readonly count = signal(1);
+    /** The options whose descriptions are open. */
+    protected readonly told = new Set<ProductOption>();
+
+    ngOnChanges({ amount }: SimpleChanges): void {
+        if (amount) this.count.set(this.amount);
+    }
+
+    protected get isGuest(): boolean {
+        return this._view.Access !== 'LOGIN';
+    }
+
+    /** A price that only the staff know. */
+    protected get isUnpriced(): boolean {
+        return this.isGuest && this.draft.product.MarketPrice;
+    }
+
+    /** Staff may sell what is marked as sold out: they see what is left. */
+    protected get canAdd(): boolean {
+        if (!this.canadd || this.isUnpriced) return false;
+        return !this.isGuest || this.draft.product.IsAvailable;
+    }
+
+    protected OnDescription(option: ProductOption): void {
+        if (!this.told.delete(option)) this.told.add(option);
+    }
+
+    protected OnInsert(): void {
+        const { draft, ticket } = this;
+        ticket.CartAdd(...Array.from({ length: this.count() }, () => draft.ToCart(ticket)));
+        this.onDone.emit();
+    }
+
+    protected OnUpdate(): void {
+        this.draft.Replace(this.ticket);
+        this.onDone.emit();
+    }
+}
