@@ -62,15 +62,50 @@ it('invites somebody new by mail, whose first login opens the account', async ()
     expect(updates).toContainEqual(expect.objectContaining({ table: 'USER', objid: id, status: 'AC' }));
 });
 
-it('changes an address only when its owner has opened the link, whatever is sent in between', async () => {
+it('gives an account that a stranger has registered to whoever reads its mails, once a venue invites it', async () => {
+    const { owner, place } = await openVenue(server);
+    const username = 'luis@zentabo.example';
+    const stranger = server.device('BROWSER-stranger');
+    const body = { username, password: passwordCode('mine') };
+    stranger.session = (await stranger.ask('login/register.php', {}, body)).session;
+    const { link: registered } = await mailTo(username);
+    const user = insert('USER', { email: username });
+    await owner.sync(user, insert('STAFF', { place, status: 'AC', email: username }, { user: user.relation }));
+    const { link, text } = await mailTo(username, 2);
+    await open(registered);
+    expect(await open(link)).toContain('SUCCESS');
+    expect((await stranger.ask('model/synchronize.php', { timestamp: 0, place }, [])).errorcode).toBe(2);
+    expect((await stranger.login(username, 'mine')).errorcode).toBe(2);
+    expect((await server.device().login(username, / es (\S+)\. /.exec(text)![1])).errorcode).toBe(0);
+});
+
+it('changes an address only when its owner has opened the link and knows the password', async () => {
     const owner = await follow(server, 'owner@zentabo.example');
     const [{ objid }] = owner.all('USER');
     await owner.sync(update('USER', objid, { email: 'boss@zentabo.example', firstname: 'Olga' }));
     expect(owner.rows.get(`USER${objid}`)).toMatchObject({ email: 'owner@zentabo.example', firstname: 'Olga' });
     await owner.sync(update('USER', objid, { email: 'owner@zentabo.example', firstname: 'Olivia' }));
+    expect((await mailTo('owner@zentabo.example')).text).toContain('boss@zentabo.example');
     const { link } = await mailTo('boss@zentabo.example');
-    expect(await open(link)).toBe('on-mailchng?lang=es&result=SUCCESS');
+    const answer = async (password: string) => {
+        const body = new URLSearchParams({ password });
+        return fetch(link, { method: 'POST', redirect: 'manual', body });
+    };
+    expect(await (await fetch(link)).text()).toContain('Tu contraseña de Zentabo');
+    expect(await (await answer('guess')).text()).toContain('no es correcta');
+    const done = await answer(PASSWORD);
+    expect(done.headers.get('location')).toContain('on-mailchng?lang=es&result=SUCCESS');
     expect((await server.device().login('boss@zentabo.example')).errorcode).toBe(0);
+});
+
+it('ends the links that were asked for before, when the password changes', async () => {
+    const waiter = await follow(server, 'waiter@zentabo.example');
+    await waiter.sync(update('USER', waiter.all('USER')[0].objid, { email: 'thief@zentabo.example' }));
+    const { link } = await mailTo('thief@zentabo.example');
+    const [old, code] = [PASSWORD, `${PASSWORD}2`].map(passwordCode);
+    expect((await waiter.device.ask('login/password.php', {}, { old, new: code })).errorcode).toBe(0);
+    expect(await open(link)).toBe('on-mailchng?result=ERROR');
+    await waiter.device.ask('login/password.php', {}, { old: code, new: old });
 });
 
 it('opens a stored login again after a reload, but not after a logout', async () => {
@@ -85,6 +120,20 @@ it('opens a stored login again after a reload, but not after a logout', async ()
     await device.ask('model/conn/delete.php');
     await visitor.ask('login/logout.php');
     expect((await visitor.ask('login/stored.php', login)).errorcode).toBe(10);
+});
+
+it('closes the account on a device with every session that it had there', async () => {
+    const device = server.device('BROWSER-shared');
+    const login = async () => (await device.login('waiter@zentabo.example'), device.session!);
+    const [first, second] = [await login(), await login()];
+    const elsewhere = await follow(server, 'waiter@zentabo.example');
+    await device.ask('login/logout.php');
+    for (const session of [first, second]) {
+        const query = { session, username: 'waiter@zentabo.example' };
+        expect((await device.ask('model/synchronize.php', { timestamp: 0, session }, [])).errorcode).toBe(2);
+        expect((await device.ask('login/stored.php', query)).errorcode).toBe(10);
+    }
+    expect((await elsewhere.device.ask('model/conn/create.php')).errorcode).toBe(0);
 });
 
 it('stops who tries many passwords, and still lets others in', async () => {
@@ -106,4 +155,23 @@ it('tells people apart who come through a web server in front of this one', asyn
     };
     for (let count = 0; count < 20; count++) await login('203.0.113.1', `guess ${count}`);
     expect([await login('203.0.113.1', PASSWORD), await login('203.0.113.2', PASSWORD)]).toEqual([2, 0]);
+    // A line with IPv6 has more addresses than anybody could try.
+    for (let count = 0; count < 20; count++) await login(`2001:db8:1:2::${count}`, `guess ${count}`);
+    expect([await login('2001:db8:1:2:9::1', PASSWORD), await login('2001:db8:1:3::1', PASSWORD)]).toEqual([2, 0]);
+});
+
+it('sends nobody more than a few mails in an hour, whoever asks for them', async () => {
+    const own = await serve();
+    const { owner } = await openVenue(own);
+    const { objid } = owner.all('USER').find(({ email }) => email === 'owner@zentabo.example')!;
+    const refused: boolean[] = [];
+    for (let count = 0; count < 6; count++) {
+        await owner.sync(update('USER', objid, { email: 'victim@zentabo.example' }));
+        refused.push(Boolean(owner.last.refused));
+    }
+    expect(refused).toEqual([false, false, false, false, false, true]);
+    const people = Array.from({ length: 60 }, (_, at) => insert('USER', { email: `guest${at}@zentabo.example` }));
+    await owner.sync(...people);
+    expect(owner.last.refused.length).toBeGreaterThanOrEqual(10);
+    await own.close();
 });

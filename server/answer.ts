@@ -66,7 +66,7 @@ export interface Call extends Services {
     readonly raw: Buffer;
     /** The file that the address names, where the path of the request ends in `:name`. */
     readonly name: string;
-    /** The address that asks, for limits. */
+    /** The address or network that asks, for limits. */
     readonly from: string;
     readonly caller: Caller | null;
 }

@@ -3,6 +3,7 @@ import SQLite from 'better-sqlite3';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { Raw, Refusal, type Answer, type Call, type Request, type Services } from './answer';
 import { packed } from './compression';
+import { networkOf } from './network';
 import { askingSession, readQuery } from './query';
 import { isStaff } from './rights/caller';
 
@@ -39,7 +40,7 @@ function callOf(request: FastifyRequest, services: Services): Call {
         query: readQuery(url),
         raw,
         name: (request.params as { name?: string }).name ?? '',
-        from: request.ip,
+        from: networkOf(request.ip),
         caller: services.sessions.identify(askingSession(url)),
         json: () => readBody(raw),
     };

@@ -17,7 +17,10 @@ export class Accounts {
     readonly attempts = new Limit(20, 15 * 60);
     /** All wrong codes from one address, whatever the name. */
     readonly guesses = new Limit(300, 15 * 60);
-    readonly mails = new Limit(5, 60 * 60);
+    /** To one address, or by one account to new addresses of its own. */
+    private readonly _mails = new Limit(5, 60 * 60);
+    /** By one account to other people. */
+    private readonly _invitations = new Limit(50, 60 * 60);
 
     constructor(
         private readonly _store: Store,
@@ -41,6 +44,15 @@ export class Accounts {
         // Only who reads the mails of this address knows the password in them.
         if (account!.mailed && user?.status === 'PA') this._store.update('USER', account!.user, { status: 'AC' });
         return account!.user;
+    }
+
+    /** Whether somebody who uses an account also knows its password. Nobody may try many. */
+    async proves(user: string, code: string): Promise<boolean> {
+        const limit = `password ${user}`;
+        this.attempts.take(limit);
+        if ((await this.check(this._logins.accountOf(user)!.email, code)) !== user) return false;
+        this.attempts.forget(limit);
+        return true;
     }
 
     async register(email: string, code: string, lang: string): Promise<string> {
@@ -71,12 +83,33 @@ export class Accounts {
         return user;
     }
 
+    /** Whether one more mail may go to this account. Invented names are not even counted. */
+    mayMail(email: string): boolean {
+        return !this.isFree(email) && this._mails.allows(email.toLowerCase());
+    }
+
+    /** Whether this account may have one more mail sent to somebody else. */
+    mayInvite(user: string | null, email: string): boolean {
+        return this._invitations.allows(String(user)) && this._mails.allows(email.toLowerCase());
+    }
+
+    /** Whether somebody has registered this account without showing that the address is theirs. */
+    isUnproved(user: string): boolean {
+        return this._store.get('USER', user)?.status === 'PA' && !this._logins.accountOf(user)?.mailed;
+    }
+
+    /** Gives an account to whoever reads the mails of its address. */
+    async handOver(user: string): Promise<void> {
+        this._sessions.endAll(user);
+        await this.sendPassword(user, 'invited');
+    }
+
     /** Gives a new random password and mails it. */
     async sendPassword(user: string, kind: 'invited' | 'password'): Promise<void> {
         const password = randomPassword();
         const stored = await hashCode(passwordCode(password));
         this._logins.setPassword(user, stored, true);
-        this._send(user, kind, kind === 'invited' ? 'activate' : null, password);
+        this._send(user, kind, { link: kind === 'invited' ? 'activate' : null, word: password });
     }
 
     async changePassword(user: string, code: string, session: string): Promise<void> {
@@ -85,7 +118,7 @@ export class Accounts {
     }
 
     sendActivation(user: string): void {
-        if (this._store.get('USER', user)?.status === 'PA') this._send(user, 'activate', 'activate');
+        if (this._store.get('USER', user)?.status === 'PA') this._send(user, 'activate', { link: 'activate' });
     }
 
     /** Sends the mail again that opens an account which has not been used yet. */
@@ -99,13 +132,22 @@ export class Accounts {
 
     sendRecovery(email: string): void {
         const account = this._logins.account(email);
-        if (account) this._send(account.user, 'recover', 'password');
+        if (account) this._send(account.user, 'recover', { link: 'password' });
     }
 
-    /** A new address counts once its owner has opened the mailed link; until then the old one stays. */
+    /** Whether this account may ask for a new address of its own now. */
+    mayChange(user: string, email: string): boolean {
+        return this._mails.allows(`by ${user}`) && this._mails.allows(email.toLowerCase());
+    }
+
+    /**
+     * A new address counts once somebody who reads its mails and knows the password has opened the mailed link; until
+     * then the old one stays. That one hears of it too, for the account may have lain open to somebody else.
+     */
     changeEmail(user: string, email: string): void {
         if (!EMAIL.test(email) || !this.isFree(email)) return;
-        this._send(user, 'email', 'email', '', email);
+        this._send(user, 'changing', { word: email });
+        this._send(user, 'email', { link: 'email', email });
     }
 
     /** Corrects the address of an invited account that nobody has used yet. */
@@ -113,6 +155,12 @@ export class Accounts {
         if (!EMAIL.test(email) || !this.isFree(email)) return false;
         this._logins.setEmail(user, email);
         return true;
+    }
+
+    /** The account whose password a link asks for before it counts, or null. */
+    guarded(secret: string): string | null {
+        const letter = this._logins.read(secret);
+        return letter?.kind === 'email' ? letter.user : null;
     }
 
     /** Does what the link of a mail stands for; null when it is used up or out of date. */
@@ -138,15 +186,18 @@ export class Accounts {
     private _send(
         user: string,
         text: keyof typeof letters,
-        link: string | null,
-        password = '',
-        email: string | null = null,
+        { link = null, word = '', email = null }: { link?: string | null; word?: string; email?: string | null },
     ): void {
         const row = this._store.get('USER', user);
         if (!row) return;
         const secret = link && this._logins.write({ kind: link, user, email }, LINK_DAYS);
         const address = secret && `${this._site.root}login/confirm?for=${link}&value=${secret}`;
         const [subject, body] = letters[text][row.lang === 'EN' ? 'EN' : 'ES'];
-        this._site.mail(email ?? (row.email as string), subject, body.replace('{password}', password), address);
+        this._site.mail(
+            email ?? (row.email as string),
+            subject,
+            body.replace('{word}', () => word),
+            address,
+        );
     }
 }

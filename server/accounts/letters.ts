@@ -1,6 +1,6 @@
 type Letter = readonly [subject: string, text: string];
 
-/** The mails that accounts get. The link stands below the text. */
+/** The mails that accounts get: `{word}` is what each is about. The link stands below the text. */
 export const letters = {
     activate: {
         ES: ['Activa tu cuenta de Zentabo', 'Abre este enlace para activar tu cuenta.'],
@@ -9,11 +9,11 @@ export const letters = {
     invited: {
         ES: [
             'Te han invitado a Zentabo',
-            'Un local te ha dado acceso. Tu contraseña es {password}. Abre este enlace para activar tu cuenta.',
+            'Un local te ha dado acceso. Tu contraseña es {word}. Abre este enlace para activar tu cuenta.',
         ],
         EN: [
             'You are invited to Zentabo',
-            'A venue has given you access. Your password is {password}. Open this link to activate your account.',
+            'A venue has given you access. Your password is {word}. Open this link to activate your account.',
         ],
     },
     recover: {
@@ -24,8 +24,18 @@ export const letters = {
         EN: ['Recover your password', 'Open this link to get a new password. If you did not ask for one, do nothing.'],
     },
     password: {
-        ES: ['Tu contraseña nueva', 'Tu contraseña nueva es {password}. Cámbiala después de entrar.'],
-        EN: ['Your new password', 'Your new password is {password}. Change it after you have logged in.'],
+        ES: ['Tu contraseña nueva', 'Tu contraseña nueva es {word}. Cámbiala después de entrar.'],
+        EN: ['Your new password', 'Your new password is {word}. Change it after you have logged in.'],
+    },
+    changing: {
+        ES: [
+            'Cambio de dirección',
+            'Alguien quiere usar {word} en tu cuenta de Zentabo. Si no has sido tú, cambia tu contraseña: así no podrá.',
+        ],
+        EN: [
+            'Change of address',
+            'Somebody wants to use {word} for your Zentabo account. If it was not you, change your password: that stops it.',
+        ],
     },
     email: {
         ES: ['Confirma tu dirección', 'Abre este enlace para usar esta dirección en tu cuenta de Zentabo.'],

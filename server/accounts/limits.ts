@@ -4,6 +4,7 @@ import { Refusal } from '../answer';
 /** Counts attempts, and refuses more than `most` within `seconds`. */
 export class Limit {
     private readonly _counts = new Map<string, { count: number; until: number }>();
+    private _tidiedAt = 5000;
 
     constructor(
         private readonly _most: number,
@@ -18,8 +19,7 @@ export class Limit {
 
     count(name: string): void {
         const now = Date.now();
-        if (this._counts.size > 10_000)
-            for (const [key, { until }] of this._counts) if (until < now) this._counts.delete(key);
+        if (this._counts.size > 2 * this._tidiedAt) this._tidy(now);
         const entry = this._counts.get(name);
         if (entry && entry.until > now) entry.count += 1;
         else this._counts.set(name, { count: 1, until: now + this._seconds * 1000 });
@@ -39,5 +39,17 @@ export class Limit {
 
     forget(name: string): void {
         this._counts.delete(name);
+    }
+
+    /** Takes back one attempt that turned out to be none. */
+    pardon(name: string): void {
+        const entry = this._counts.get(name);
+        if (entry) entry.count -= 1;
+    }
+
+    /** Seldom enough that the time for it hardly counts, however many names there are. */
+    private _tidy(now: number): void {
+        for (const [key, { until }] of this._counts) if (until < now) this._counts.delete(key);
+        this._tidiedAt = Math.max(5000, this._counts.size);
     }
 }

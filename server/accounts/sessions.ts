@@ -63,6 +63,12 @@ export class Sessions {
         for (const listener of this._ended) listener(session);
     }
 
+    /** Ends a session, with all earlier ones of its account on the device: each of them would still open it. */
+    logout(session: string): void {
+        for (const earlier of this.logins.besides(session)) this.end(earlier);
+        this.end(session);
+    }
+
     /** Ends everything that opens this account, but for one session. */
     endAll(user: string, except?: string): void {
         for (const session of this.logins.ofUser(user)) if (session !== except) this.end(session);

@@ -74,6 +74,14 @@ export class Logins {
         return this._store.sql(sql).pluck().all(Number(user)).map(String);
     }
 
+    /** The other sessions of the same account on the same device that still open something. */
+    besides(session: string): string[] {
+        const sql = `SELECT other.session FROM session_key AS own JOIN session_key AS other
+            ON other.user = own.user AND other.device = own.device AND other.session <> own.session
+            WHERE own.session = ? AND other.ended IS NOT 'logout'`;
+        return this._store.sql(sql).pluck().all(Number(session)).map(String);
+    }
+
     /** The account of this login name, in whatever letters it is written. */
     account(email: string): Account | null {
         return this._account(`SELECT * FROM account WHERE email = ?`, email);
@@ -91,10 +99,16 @@ export class Logins {
         this._store.sql(`UPDATE account SET email = ? WHERE user = ?`).run(email, Number(user));
     }
 
-    /** `mailed` marks a password that the server has made and sent, which proves the address at its first use. */
+    /**
+     * `mailed` marks a password that the server has made and sent, which proves the address at its first use. Links that
+     * were asked for with the old password end: somebody else may have known it.
+     */
     setPassword(user: string, { salt, hash }: StoredPassword, mailed = false): void {
-        const sql = `UPDATE account SET salt = ?, hash = ?, mailed = ? WHERE user = ?`;
-        this._store.sql(sql).run(salt, hash, Number(mailed), Number(user));
+        this._store.write(() => {
+            const sql = `UPDATE account SET salt = ?, hash = ?, mailed = ? WHERE user = ?`;
+            this._store.sql(sql).run(salt, hash, Number(mailed), Number(user));
+            this._store.sql(`DELETE FROM letter WHERE user = ? AND kind <> 'activate'`).run(Number(user));
+        });
     }
 
     private _account(sql: string, key: string | number): Account | null {
@@ -118,6 +132,13 @@ export class Logins {
                 .run(hashOf(secret), letter.kind, user, letter.email, until);
         });
         return secret;
+    }
+
+    /** What a mailed link stands for, while it is open. */
+    read(secret: string): Letter | null {
+        const sql = `SELECT kind, user, email FROM letter WHERE hash = ? AND until > ?`;
+        const found = this._store.sql(sql).get(hashOf(secret), seconds()) as Letter | undefined;
+        return found ? { ...found, user: String(found.user) } : null;
     }
 
     /** What a mailed link stands for; it is used up by this. */

@@ -118,7 +118,10 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
             throw new BadValue('not allowed to add it');
         }
         if (uuid) store.alias(table, uuid, before.objid);
-        if (rules.keepsSame) return same(before);
+        if (rules.meet) {
+            rules.meet(before, work);
+            return same(before);
+        }
     }
     // A file comes beside the values of its row, which can be the same as before.
     if (before && unchanged(before, wanted) && !change.entry.b64) return same(before);

@@ -11,8 +11,8 @@ import { askRules, baiRules, changeRules, lineRules, ticketRules } from './rules
 export interface Rules {
     /** An existing row that a new one means, although the device does not know it. */
     same?(values: Fields, work: Work): Row | null;
-    /** Such a row stays as it is: only its id goes back. */
-    readonly keepsSame?: boolean;
+    /** Such a row stays as it is, and only its id goes back: this does what has to be done besides. */
+    meet?(row: Row, work: Work): void;
     /** The values to store for those that were sent. */
     prepare(values: Fields, before: Row | null, change: Change, work: Work): Fields;
     /** Makes the row in a way of its own. */

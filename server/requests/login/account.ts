@@ -1,6 +1,8 @@
-import { bare, redirect, type Handler } from '../../answer';
+import { bare, redirect, type Handler, type Raw } from '../../answer';
 import { Limit } from '../../accounts/limits';
+import { passwordCode } from '../../accounts/passwords';
 import { record, text } from '../../input';
+import { plainPage } from '../../plain-page';
 
 const registrations = new Limit(20, 3600);
 /** The form asks at each key, so this only stops those who try out long lists of names. */
@@ -17,13 +19,13 @@ export const register: Handler = async ({ json, query, from, sessions, accounts 
 /** Says the same for every name, so that it tells nobody who has an account. */
 export const recover: Handler = ({ query, accounts }) => {
     const username = text(query.username, 200);
-    if (accounts.mails.allows(username.toLowerCase())) accounts.sendRecovery(username);
+    if (accounts.mayMail(username)) accounts.sendRecovery(username);
     return {};
 };
 
 export const resend: Handler = async ({ query, accounts }) => {
     const username = text(query.username, 200);
-    if (accounts.mails.allows(username.toLowerCase())) await accounts.resend(username);
+    if (accounts.mayMail(username)) await accounts.resend(username);
     return {};
 };
 
@@ -39,9 +41,26 @@ const RESULT_PAGES: Readonly<Record<string, string>> = {
 };
 
 /** Where the links of all mails lead. The application then tells the person what came of it. */
-export const confirm: Handler = async ({ query, accounts, site }) => {
-    const letter = await accounts.redeem(text(query.value));
+export const confirm: Handler = async ({ query, raw, accounts, store, site }) => {
+    const secret = text(query.value);
+    const user = accounts.guarded(secret);
+    const typed = new URLSearchParams(raw.toString('utf8')).get('password');
+    if (user && !(typed && (await accounts.proves(user, passwordCode(typed))))) {
+        return passwordPage(store.get('USER', user)?.lang === 'EN', typed !== null);
+    }
+    const letter = await accounts.redeem(secret);
     const page = RESULT_PAGES[letter?.kind ?? query.for ?? ''] ?? 'on-activate';
     if (!letter) return redirect(site.page(page, { result: 'ERROR' }));
     return redirect(site.page(page, { lang: letter.lang.toLowerCase(), result: 'SUCCESS' }));
 };
+
+/** Who reads the mails of a new address has still to show that the account is theirs. The form leads back to its link. */
+function passwordPage(isEnglish: boolean, isWrong: boolean): Raw {
+    const [title, note, wrong, confirm] = isEnglish
+        ? ['Confirm your address', 'Your Zentabo password:', 'This is not the password.', 'Confirm']
+        : ['Confirma tu dirección', 'Tu contraseña de Zentabo:', 'La contraseña no es correcta.', 'Confirmar'];
+    const form = `<form method="post"><p><label for="password">${isWrong ? `${wrong} ` : ''}${note}</label></p>
+<input id="password" name="password" type="password" autocomplete="current-password" autofocus required>
+<button>${confirm}</button></form>`;
+    return plainPage(title, isEnglish, `<h1>${title}</h1>${form}`);
+}

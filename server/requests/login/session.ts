@@ -8,12 +8,13 @@ export const login: Handler = async ({ json, query, from, sessions, accounts }) 
     const [username, password] = [text(body.username), text(body.password)];
     // Someone who guesses is stopped, without locking the account for its owner on another device.
     const guess = `${from} ${username.toLowerCase()}`;
-    accounts.attempts.take(guess);
     accounts.guesses.take(from);
+    accounts.attempts.take(guess);
     const user = await accounts.check(username, password);
     if (!user) throw new Refusal(ErrorCode.NotAuthorized);
     accounts.attempts.forget(guess);
-    accounts.guesses.forget(from);
+    // The other guesses from there still count: whoever guesses may have an account as well.
+    accounts.guesses.pardon(from);
     return { session: sessions.open(query.device ?? '', { user }) };
 };
 
@@ -31,21 +32,17 @@ export const stored: Handler = ({ query, from, sessions, accounts }) => {
     return { session: sessions.open(old!.device, { user: account.user }) };
 };
 
-/** Ends the session that this device has just left: it has forgotten the session's name before it asks. */
+/** Closes the account on a device, which may have forgotten the session that it has just left before it asks. */
 export const logout: Handler = ({ query, caller, sessions, connections }) => {
     const session = caller?.session ?? connections.takeLeft(query.device ?? '');
-    if (session) sessions.end(session);
+    if (session) sessions.logout(session);
     return {};
 };
 
 /** Older clients write the codes into the address. */
-export const password: Handler<AccountCall> = async ({ json, query, user, caller, sessions, accounts }) => {
+export const password: Handler<AccountCall> = async ({ json, query, user, caller, accounts }) => {
     const codes = record(json() ?? query);
-    const limit = `password ${user}`;
-    accounts.attempts.take(limit);
-    const email = sessions.logins.accountOf(user)!.email;
-    if ((await accounts.check(email, text(codes.old))) !== user) throw new Refusal(ErrorCode.NotAuthorized);
-    accounts.attempts.forget(limit);
+    if (!(await accounts.proves(user, text(codes.old)))) throw new Refusal(ErrorCode.NotAuthorized);
     await accounts.changePassword(user, text(codes.new), caller.session);
     return {};
 };

@@ -15,6 +15,7 @@ import { isComplete } from '../../orders/new-orders';
 import { printNewUnits } from '../../orders/slips';
 import { openTicket } from '../../orders/stored-ticket';
 import { book, centsOf, isPayable, takesPayPal } from '../../paypal/booking';
+import { plainPage } from '../../plain-page';
 import { readSandbox } from '../../sandbox';
 import { Checkouts, type Checkout } from '../../store/checkouts';
 import { isDemo } from '../../store/demo-venues';
@@ -62,24 +63,15 @@ export const sandbox: Handler = ({ raw, store, site }) => {
     const found = new Checkouts(store).find(name);
     if (!found)
         return new Raw('text/plain; charset=utf-8', 'Este pago ya no existe. / This payment no longer exists.', 404);
-    const venue = escaped(String(store.get('PLACE', found.place)?.name ?? ''));
+    const venue = String(store.get('PLACE', found.place)?.name ?? '');
     const isEnglish = found.back.lang === 'EN';
     const words = isEnglish
         ? { note: 'Test payment: no money moves.', pay: 'Pay', cancel: 'Cancel' }
         : { note: 'Pago de prueba: no se mueve dinero.', pay: 'Pagar', cancel: 'Cancelar' };
-    const page = `<!DOCTYPE html><html lang="${isEnglish ? 'en' : 'es'}"><meta charset="utf-8">
-<meta name="viewport" content="width=device-width"><title>${venue}</title>
-<style>body{font:18px/1.5 system-ui,sans-serif;max-width:420px;margin:12vh auto;padding:0 20px;text-align:center;color:#1b2836}
-b{display:block;font-size:44px;margin:8px 0 24px}button{font:inherit;width:100%;padding:14px;margin:6px 0;border:0;border-radius:12px}
-button[value=pay]{background:#1763b8;color:#fff}button[value=cancel]{background:#e3e8ed;color:#1b2836}</style>
-<p>${venue}</p><b>${euros(sum(found)).replace('.', ',')} €</b><p>${words.note}</p>
+    const body = `<p>${escaped(venue)}</p><b>${euros(sum(found)).replace('.', ',')} €</b><p>${words.note}</p>
 <form method="post" action="${escaped(site.root)}paypal/return"><input type="hidden" name="checkout" value="${escaped(name)}">
-<button name="end" value="pay">${words.pay}</button><button name="end" value="cancel">${words.cancel}</button></form></html>`;
-    const policy = `default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'`;
-    return new Raw('text/html; charset=utf-8', page, 200, {
-        'content-security-policy': policy,
-        'referrer-policy': 'no-referrer',
-    });
+<button name="end" value="pay">${words.pay}</button><button name="end" value="cancel" class="quiet">${words.cancel}</button></form>`;
+    return plainPage(venue, isEnglish, body);
 };
 
 /** Books the payment once, however often this page is opened, and sends the guest back to the application. */
