@@ -5,6 +5,7 @@ import { toastService } from '../../../modules/common/toast-service';
 import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
 import { dropOrder, pay, placeOrder } from '../../../modules/model/ticket-actions';
 import type { PanelRequest } from '../../../modules/view-service';
+import { cashAsking } from '../ticket/cash-asking';
 
 const TOAST_MS = 2_000;
 
@@ -12,6 +13,7 @@ const TOAST_MS = 2_000;
 @Injectable({ providedIn: 'root' })
 export class cartSending {
     private readonly _alert = inject(alertService);
+    private readonly _cash = inject(cashAsking);
     private readonly _lang = inject(languageService);
     private readonly _toast = inject(toastService);
 
@@ -20,7 +22,7 @@ export class cartSending {
      * is not called when the person has changed their mind.
      */
     async Send(cart: Ticket, payment: PaymentCode | null, leave: (request: PanelRequest) => void): Promise<void> {
-        const cash = payment === 'PAYCASH' ? await this._askCash(cart) : { amount: null };
+        const cash = payment === 'PAYCASH' ? await this._cash.Ask(cart) : {};
         if (!cash) return;
         const ticket = placeOrder(cart);
         const isSettled = ticket.IsPaid;
@@ -39,10 +41,6 @@ export class cartSending {
         const ticket = dropOrder(cart);
         leave({ main: 'view', scnd: null, args: null });
         if (!ticket || (await ticket.DoCommit(false))) this._say('@place_ticket_cancelled_toast');
-    }
-
-    private async _askCash(_cart: Ticket): Promise<{ amount: number | null } | undefined> {
-        return { amount: null };
     }
 
     private _say(text: string): void {

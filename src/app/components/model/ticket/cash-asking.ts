@@ -1,0 +1,25 @@
+import { Injectable, inject } from '@angular/core';
+import { overlayService } from '../../../modules/common/overlay-service';
+import type { Ticket } from '../../../modules/model/ticket';
+
+const load = () => import('./ui-cash-pay-modal/ui-cash-pay-modal').then(file => file.UiCashPayModal);
+
+/** Asks for the cash that staff take for an order, where the venue wants to know it. */
+@Injectable({ providedIn: 'root' })
+export class cashAsking {
+    private readonly _overlays = inject(overlayService);
+    private _open = false;
+
+    /** What was handed over, if that was said; undefined when the payment was called off, or is being asked for already. */
+    async Ask(ticket: Ticket): Promise<{ amount?: number | null } | undefined> {
+        if (!ticket.IsRecent || !ticket.place?.CashModal) return {};
+        if (this._open) return undefined;
+        this._open = true;
+        try {
+            const options = { cssClass: 'modal-cash', backdropDismiss: false };
+            return await this._overlays.Ask(load, { tickets: [ticket] }, options);
+        } finally {
+            this._open = false;
+        }
+    }
+}
