@@ -1,0 +1,52 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
+import { IonMenuButton } from '@ionic/angular/ion-menu-button';
+import { languageSupport } from '../../../modules/common/language-support';
+import { viewService } from '../../../modules/view-service';
+import { UiTitleBar } from '../ui-title-bar/ui-title-bar';
+
+/** The title bar of a panel of the venue. On a phone it is the top of the screen, and has the way to the menu. */
+@Component({
+    selector: 'ui-panel-bar',
+    imports: [IonMenuButton, UiTitleBar],
+    template: `
+        <ui-title-bar
+            [class.top]="view.Mobile"
+            [title]="title"
+            [name]="name"
+            [close]="close"
+            (onClose)="onClose.emit()"
+        >
+            @if (view.Mobile) {
+                <ion-menu-button start data-id="main-menu-button" />
+            }
+            <ng-content />
+        </ui-title-bar>
+    `,
+    styles: `
+        :host {
+            display: contents;
+        }
+        ion-menu-button {
+            --color: var(--zb-on-bar);
+            width: var(--zb-touch);
+            height: var(--zb-touch);
+        }
+    `,
+    host: { '[attr.title]': 'null' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiPanelBar extends languageSupport {
+    @Input({ required: true }) title = '';
+    /** As in `ui-title-bar`. */
+    @Input() name = '';
+    @Input() close = '';
+
+    @Output() readonly onClose = new EventEmitter<void>();
+
+    protected readonly view = inject(viewService);
+
+    constructor() {
+        super();
+        this.Follow(this.view.OnViewChanged);
+    }
+}
