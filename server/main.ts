@@ -1,10 +1,12 @@
 import { startServer } from './server';
 import { settingsFrom } from './settings';
+import { remedyFor } from './start-fault';
 
 const settings = settingsFrom(process.env);
-const server = await startServer(settings).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'EADDRINUSE') throw error;
-    console.error(`Another program uses port ${settings.port}. Set PORT to a free one, such as PORT=8090.`);
+const server = await startServer(settings).catch((error: unknown) => {
+    const remedy = remedyFor(error, settings);
+    if (!remedy) throw error;
+    console.error(remedy);
     process.exit(1);
 });
 console.log(`Zentabo is open at ${server.url}`);

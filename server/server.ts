@@ -24,6 +24,7 @@ import type { Settings } from './settings';
 import { Site } from './site';
 import { unchecked, venuesToSign } from './store/guest-orders';
 import { Logins } from './store/logins';
+import { holdFolder } from './store/database';
 import { Numbers } from './store/numbers';
 import { Store } from './store/store';
 import { TaxOffice } from './taxes/tax-office';
@@ -41,6 +42,7 @@ const CLOSING = 2000;
 
 export async function startServer(settings: Settings): Promise<Server> {
     mkdirSync(settings.dataDir, { recursive: true, mode: 0o700 });
+    const letGo = holdFolder(settings.dataDir);
     const site = new Site(settings, new DataFolder(settings.dataDir));
     const store = new Store(join(settings.dataDir, 'zentabo.sqlite'));
     const sessions = new Sessions(store, new Logins(store));
@@ -101,6 +103,7 @@ export async function startServer(settings: Settings): Promise<Server> {
             await services.afterwards.finish();
             sessions.close();
             store.close();
+            letGo();
         },
     };
 }

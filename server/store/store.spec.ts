@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -22,4 +22,19 @@ it('gives the first change after a crash a later stamp than any answer had, howe
     const sql = `SELECT objid FROM PLACE WHERE stamp > ?`;
     expect(after.sql(sql).pluck().all(answers.at(-1))).toEqual([Number(objid)]);
     after.close();
+});
+
+it('tells the devices to load anew when a backup has taken the place of the database', () => {
+    const path = join(folder, 'zentabo.sqlite');
+    const founded = () => {
+        const store = new Store(path);
+        const mark = store.founded;
+        store.close();
+        return mark;
+    };
+    const first = founded();
+    expect(founded()).toBe(first);
+    copyFileSync(path, `${path}.backup`);
+    renameSync(`${path}.backup`, path);
+    expect(founded()).not.toBe(first);
 });

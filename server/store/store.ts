@@ -1,7 +1,7 @@
 import { TABLES, type TableName } from '@wire/tables';
-import { toServerTime } from '@wire/time';
-import SQLite, { type Database, type Statement } from 'better-sqlite3';
+import type { Database, Statement } from 'better-sqlite3';
 import { randomInt } from 'node:crypto';
+import { fileMark, openDatabase } from './database';
 import { HOME, homeOf, LISTED_BY, LONG_LISTS, TICKET_FAMILY, type Place } from './family';
 import { noteNumber } from './numbers';
 import { grown, type PlantedRow } from './planting';
@@ -41,33 +41,38 @@ export class Store {
     private _shared = false;
 
     constructor(path: string) {
-        this.db = new SQLite(path);
-        this.db.pragma('journal_mode = WAL');
-        // A confirmed sale must outlive a power cut, not only the end of this process.
-        this.db.pragma('synchronous = FULL');
-        this.db.pragma('cache_size = -65536');
+        this.db = openDatabase(path);
         migrate(this.db);
-        this.sql(`INSERT OR IGNORE INTO meta VALUES ('founded', ?)`).run(toServerTime(Date.now()));
-        this._highest = (this.sql(`SELECT value FROM meta WHERE name = 'stamp'`).pluck().get() as number) ?? 0;
+        this._highest = (this._meta('stamp') as number | undefined) ?? 0;
         // Devices may have heard of all that is stored, and ask only for what comes after it.
         this._answered = this._highest;
+        this._notice(fileMark(path));
     }
 
     /** When this database began. Another value tells the devices that their stored rows belong to another one. */
     get founded(): string {
-        return this.sql(`SELECT value FROM meta WHERE name = 'founded'`).pluck().get() as string;
+        return this._meta('founded') as string;
+    }
+
+    /** A restored backup begins anew: devices may hold later rows, whose ids are given again now. */
+    private _notice(file: string): void {
+        if (this._meta('file') === file) return;
+        this.write(() => {
+            this._setMeta('file', file);
+            this._setMeta('founded', new Date().toISOString());
+        });
     }
 
     /** Uploaded files are named by their whole address, which changes with that of the server. */
     moveTo(root: string): void {
-        const known = this.sql(`SELECT value FROM meta WHERE name = 'root'`).pluck().get() as string | undefined;
+        const known = this._meta('root') as string | undefined;
         if (known === root) return;
         this.write(() => {
             for (const { objid, url } of known ? this.find('PLACELINK', {}) : []) {
                 const isStored = typeof url === 'string' && url.startsWith(`${known}upload/`);
                 if (isStored) this.update('PLACELINK', objid, { url: root + url.slice(known!.length) });
             }
-            this.sql(`INSERT OR REPLACE INTO meta VALUES ('root', ?)`).run(root);
+            this._setMeta('root', root);
         });
     }
 
@@ -146,7 +151,7 @@ export class Store {
         const result = this.db
             .transaction(() => {
                 const done = work();
-                this.sql(`INSERT OR REPLACE INTO meta VALUES ('stamp', ?)`).run(this._stamp);
+                this._setMeta('stamp', this._stamp);
                 return done;
             })
             .immediate();
@@ -244,6 +249,14 @@ export class Store {
         let statement = this._statements.get(text);
         if (!statement) this._statements.set(text, (statement = this.db.prepare(text)));
         return statement;
+    }
+
+    private _meta(name: string): unknown {
+        return this.sql(`SELECT value FROM meta WHERE name = ?`).pluck().get(name);
+    }
+
+    private _setMeta(name: string, value: string | number): void {
+        this.sql(`INSERT OR REPLACE INTO meta VALUES (?, ?)`).run(name, value);
     }
 
     private _hidden(table: TableName, objid: string): Hidden | undefined {

@@ -1,0 +1,34 @@
+import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { remedyFor } from './start-fault';
+import { serve } from './testing/serve';
+
+let dataDir: string;
+beforeEach(() => void (dataDir = mkdtempSync(join(tmpdir(), 'zentabo-start-'))));
+afterEach(() => rmSync(dataDir, { recursive: true, force: true }));
+
+const remedy = async () => {
+    const error = await serve({ dataDir }).then(
+        () => null,
+        (error: unknown) => error,
+    );
+    return remedyFor(error, { port: 1, dataDir });
+};
+
+it('leaves a folder to the server that works in it, until that one ends', async () => {
+    const server = await serve({ dataDir });
+    expect(await remedy()).toContain(`Another server works in ${dataDir}`);
+    await server.restart();
+    expect(statSync(join(dataDir, 'zentabo.sqlite')).mode & 0o077).toBe(0);
+    await server.close();
+});
+
+it.each([
+    ['', 'is empty'],
+    ['no database '.repeat(100), 'is damaged'],
+])('says what to do about a database that holds %j', async (content, expected) => {
+    writeFileSync(join(dataDir, 'zentabo.sqlite'), content);
+    expect(await remedy()).toContain(expected);
+});

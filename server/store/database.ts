@@ -1,0 +1,45 @@
+import SQLite, { type Database } from 'better-sqlite3';
+import { chmodSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { StartFault } from '../start-fault';
+
+/** How long a server that is being stopped may still take. */
+const HANDOVER = 2000;
+
+/** Opens the database file, or makes a new one. */
+export function openDatabase(path: string): Database {
+    if (statSync(path, { throwIfNoEntry: false })?.size === 0) {
+        throw new StartFault(`${path} is empty. Put a backup in its place, or delete it to begin anew.`);
+    }
+    const db = new SQLite(path);
+    // The folder may be open to every user of the machine. Files beside the database follow its rights.
+    chmodSync(path, 0o600);
+    db.pragma('journal_mode = WAL');
+    // A confirmed sale must outlive a power cut, not only the end of this process.
+    db.pragma('synchronous = FULL');
+    db.pragma('cache_size = -65536');
+    return db;
+}
+
+/**
+ * Keeps other servers out of a data folder: the devices of one would never hear of the orders of the other. The system
+ * lets go of it when this process ends, however it does; the result lets go of it before.
+ */
+export function holdFolder(dataDir: string): () => void {
+    const lock = new SQLite(join(dataDir, 'server.lock'), { timeout: HANDOVER });
+    try {
+        lock.exec('BEGIN EXCLUSIVE');
+    } catch (error) {
+        lock.close();
+        if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
+        throw new StartFault(`Another server works in ${dataDir}. End it, or set DATA_DIR to another folder.`);
+    }
+    return () => lock.close();
+}
+
+/** Another value for another file: a restored backup is one, though all that stands in it is the same. */
+export function fileMark(path: string): string {
+    const { ino, birthtimeMs, ctimeMs } = statSync(path);
+    // Where the system keeps no time of birth it gives that of the last change.
+    return birthtimeMs < ctimeMs ? `${ino} ${birthtimeMs}` : String(ino);
+}
