@@ -74,6 +74,8 @@ export class AppConstants {
     static readonly googleOAuth2Key: string = '';
     static readonly GoogleAnalitics: string = '';
     static readonly fbApiKey: string = '';
+    /** The server of the picture that PayPal wants on forms that lead to it. */
+    static readonly paypalImages: string = '';
 
     static TicketBaiAppname(region: BaiProvince): string {
         return baiRegistration(region).appname;

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { Title } from '@angular/platform-browser';
 import { IonContent } from '@ionic/angular/ion-content';
-import { UiEntryFrame } from '../../components/common/ui-entry-frame/ui-entry-frame';
+import { UiGuestModule } from '../../components/guest/ui-guest.module';
 import { languageSupport } from '../../modules/common/language-support';
 import { updateService } from '../../modules/update-service';
 import { viewService } from '../../modules/view-service';
@@ -9,7 +9,7 @@ import { viewService } from '../../modules/view-service';
 /** The guest entry behind the QR code of a table. */
 @Component({
     selector: 'access-page',
-    imports: [IonContent, UiEntryFrame],
+    imports: [IonContent, UiGuestModule],
     templateUrl: './access-page.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -21,6 +21,7 @@ export class AccessPage extends languageSupport {
         super();
         inject(Title).setTitle('Zentabo');
         this.view.Access = 'GUEST';
+        this.Follow(this.view.OnViewChanged);
         void this._update.CheckForUpdates();
     }
 }

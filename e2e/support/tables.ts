@@ -1,0 +1,45 @@
+import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
+import { Device } from '../../server/testing/serve';
+import { Follower } from '../../server/testing/venue';
+import { DEMO_PASSWORD, OWNER } from './demo';
+import { PHONE } from './devices';
+
+/** The demo bar as its owner follows it on a device of the staff. */
+export async function followBar(url: string): Promise<Follower> {
+    const device = new Device(() => `${url}zbo-server/`, 'OWNER-DEVICE');
+    await device.login(OWNER, DEMO_PASSWORD);
+    const owner = await new Follower(device).connect();
+    await owner.sync();
+    owner.target = { place: owner.all('PLACE').find(({ name }) => name === 'Bar La Esquina')!.objid };
+    owner.timestamp = '0';
+    await owner.sync();
+    return owner;
+}
+
+/** The address behind the code on a table. */
+export function linkOf(owner: Follower, number: number): string {
+    const { place } = owner.target;
+    const table = owner.all('QRCODE').find(row => row.place === place && row.number === String(number))!;
+    return `qr-access?validQR=${table.authorization}&table=${table.objid}`;
+}
+
+/** A guest's phone at the bar, which tells where it is. */
+export async function phoneAt(
+    browser: Browser,
+    owner: Follower,
+    address: string,
+    options: BrowserContextOptions = {},
+): Promise<Page> {
+    const venue = owner.rows.get(`PLACE${owner.target.place}`)!;
+    const { latitude, longitude } = owner.rows.get(`ADDRESS${venue.address as string}`)!;
+    const context = await browser.newContext({
+        locale: 'es-ES',
+        ...PHONE,
+        permissions: ['geolocation'],
+        geolocation: { latitude: Number(latitude), longitude: Number(longitude), accuracy: 20 },
+        ...options,
+    });
+    const page = await context.newPage();
+    await page.goto(address);
+    return page;
+}

@@ -1,0 +1,87 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    DOCUMENT,
+    ElementRef,
+    Input,
+    inject,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { AppConstants } from '../../../app-constants';
+import { languageSupport } from '../../../modules/common/language-support';
+import { toastService } from '../../../modules/common/toast-service';
+import { ServiceRequests } from '../../../modules/data/service-requests';
+import type { Ticket } from '../../../modules/model/ticket';
+import { RequestParams, syncService } from '../../../modules/sync-service';
+
+const CHECKOUT = 'paypal/checkout.php';
+
+interface Redirect {
+    readonly post: string;
+    readonly data: Readonly<Record<string, string>>;
+}
+
+/** Pays tickets online: the browser leaves the application with a form that the server has prepared. */
+@Component({
+    selector: 'ui-paypal-ticket',
+    templateUrl: './ui-paypal.html',
+    styleUrl: './ui-paypal.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiPaypalTicket extends languageSupport {
+    @Input({ required: true }) tickets: readonly Ticket[] = [];
+    /** Further parameters of the request. */
+    @Input() args: Readonly<Record<string, string | number | null>> = {};
+
+    protected readonly busy = signal(false);
+    private readonly _form = viewChild.required<ElementRef<HTMLElement>>('ppalform');
+    private readonly _document = inject(DOCUMENT);
+    private readonly _requests = inject(ServiceRequests);
+    private readonly _sync = inject(syncService);
+    private readonly _toast = inject(toastService);
+
+    /** The server can't be asked to be paid for what it does not have yet. */
+    get IsReady(): boolean {
+        return this.tickets.length > 0 && this.tickets.every(({ objid }) => objid);
+    }
+
+    async OnPayment(): Promise<void> {
+        if (!this.IsReady || this.busy()) return;
+        this.busy.set(true);
+        this._toast.ShowWait();
+        try {
+            const answer = await this._requests.AskOrTell(CHECKOUT, { params: this._params });
+            if (answer) this.PayPalRedirect(answer['redirect'] as Redirect);
+        } finally {
+            this._toast.HideWait();
+            this.busy.set(false);
+        }
+    }
+
+    /** Values are set as they are, never read as markup. */
+    PayPalRedirect({ post, data }: Redirect): void {
+        const form = this._document.createElement('form');
+        Object.assign(form, { method: 'post', action: post, target: '_top' });
+        for (const [name, value] of Object.entries(data)) {
+            form.append(Object.assign(this._document.createElement('input'), { type: 'hidden', name, value }));
+        }
+        const submit = Object.assign(this._document.createElement('button'), { type: 'submit' });
+        form.append(submit);
+        if (AppConstants.paypalImages) {
+            const src = `${AppConstants.paypalImages}/es_XC/i/scr/pixel.gif`;
+            form.append(Object.assign(this._document.createElement('img'), { src, alt: '', width: 1, height: 1 }));
+        }
+        this._form().nativeElement.replaceChildren(form);
+        setTimeout(() => submit.click());
+    }
+
+    private get _params(): RequestParams {
+        const address = new URLSearchParams(location.search);
+        const tickets = this.tickets.map(({ objid }) => objid).join(',');
+        const params = { token: this._sync.Session.token, action: 'TICKET', tickets, ...this.args };
+        const known = { validQR: address.get('validQR'), table: address.get('table') };
+        const given = Object.entries({ ...params, ...known }).filter(([, value]) => value !== null);
+        return Object.fromEntries(given) as RequestParams;
+    }
+}

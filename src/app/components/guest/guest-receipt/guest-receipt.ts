@@ -1,0 +1,32 @@
+import { ChangeDetectionStrategy, Component, ElementRef, EventEmitter, Input, Output, viewChild } from '@angular/core';
+import { languageSupport } from '../../../modules/common/language-support';
+import type { Ticket } from '../../../modules/model/ticket';
+import { UiAmount } from '../../common/ui-amount/ui-amount';
+import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
+
+/** A ticket as it stands on paper, with what the host does with it at the foot. */
+@Component({
+    selector: 'guest-receipt',
+    imports: [UiAmount, UiTitleBar],
+    templateUrl: './guest-receipt.html',
+    styleUrl: './guest-receipt.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class GuestReceipt extends languageSupport {
+    @Input({ required: true }) ticket!: Ticket;
+    @Input({ required: true }) title = '';
+    /** The `data-id` of the paper. */
+    @Input({ required: true }) name = '';
+    /** The screen that shows it, for the log of the print service. */
+    @Input({ required: true }) source = '';
+    /** The `data-id` of the cross; without it the foot leads back. */
+    @Input() close = '';
+
+    @Output() readonly onClose = new EventEmitter<void>();
+
+    private readonly _paper = viewChild<ElementRef<HTMLElement>>('paper');
+
+    get PrintableElem(): HTMLElement | null {
+        return this._paper()?.nativeElement ?? null;
+    }
+}

@@ -1,0 +1,21 @@
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { IonIcon } from '../../common/icons';
+import { UiAmount } from '../../common/ui-amount/ui-amount';
+import { GuestCalls } from '../guest-calls/guest-calls';
+import { GuestReceipt } from '../guest-receipt/guest-receipt';
+import { RequestsPanel } from '../requests-panel';
+
+/** Where nobody comes to the tables: what the guest has to go to the bar for. */
+@Component({
+    selector: 'ui-nowaiter',
+    imports: [GuestCalls, GuestReceipt, IonIcon, UiAmount],
+    templateUrl: './ui-nowaiter.html',
+    styleUrl: '../guest-panel.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiNoWaiter extends RequestsPanel {
+    async OnCancel(): Promise<void> {
+        await this._guest.Withdraw(this.requests);
+        this.onClose.emit(true);
+    }
+}

@@ -1,0 +1,144 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
+import { languageSupport } from '../../../modules/common/language-support';
+import { guestService } from '../../../modules/guest/guest-service';
+import { nearByControl } from '../../../modules/guest/near-by-control';
+import { WaiterPayment, openBills, shareCash } from '../../../modules/model/guest-actions';
+import type { Place } from '../../../modules/model/place';
+import { sumCents } from '../../../modules/model/price-parts';
+import type { QrCode } from '../../../modules/model/qr-code';
+import type { Ticket } from '../../../modules/model/ticket';
+import { IonIcon } from '../../common/icons';
+import { UiAmount } from '../../common/ui-amount/ui-amount';
+import { UiPaypalTicket } from '../../common/ui-paypal/ui-paypal';
+import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
+import { elapsed } from '../elapsed';
+import { GuestReceipt } from '../guest-receipt/guest-receipt';
+
+/** Which of the table's bills a guest pays, and how. */
+@Component({
+    selector: 'ui-payment',
+    imports: [GuestReceipt, IonIcon, UiAmount, UiPaypalTicket, UiTitleBar],
+    templateUrl: './ui-payment.html',
+    styleUrls: ['../guest-panel.css', '../guest-bill.css', './ui-payment.css'],
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiPayment extends languageSupport {
+    @Input() table: QrCode | null = null;
+    /** The one ticket to pay, whatever its state; without it all that are open at the table. */
+    @Input() ticket: Ticket | null = null;
+    /** True when somebody was asked to take the money. */
+    @Output() readonly onClose = new EventEmitter<boolean>();
+
+    protected readonly ShowPayment = signal(false);
+    protected readonly busy = signal(false);
+    protected ShowTicket: Ticket | null = null;
+    private readonly _guest = inject(guestService);
+    private readonly _near = inject(nearByControl);
+    private _tickets: readonly Ticket[] | null = null;
+    private readonly _chosen = new Set<Ticket>();
+
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.ticket?.qrcode ?? this.table,
+            table => table.OnRefresh,
+            () => (this._tickets = null),
+        );
+    }
+
+    get place(): Place {
+        return (this.ticket?.qrcode ?? this.table)!.place!;
+    }
+
+    get Tickets(): readonly Ticket[] {
+        if (this.ticket) return [this.ticket];
+        return (this._tickets ??= this.table ? openBills(this.table) : []);
+    }
+
+    get Selected(): readonly Ticket[] {
+        const { Tickets } = this;
+        return Tickets.length === 1 ? Tickets : Tickets.filter(ticket => this._chosen.has(ticket));
+    }
+
+    get price(): number {
+        return sumCents(this.Selected, ({ price }) => price);
+    }
+
+    get NeedsInvoice(): boolean {
+        return this.Selected.some(({ ToInvoice }) => ToInvoice);
+    }
+
+    /** Somebody comes to the table for the money. */
+    get CanCash(): boolean {
+        return this.place.TableService;
+    }
+
+    get CanCard(): boolean {
+        return this.place.AcceptCard && this.price >= this.place.CardMinimum;
+    }
+
+    get CanPaypal(): boolean {
+        return !this.NeedsInvoice && this.place.AcceptPayPal && this.price >= this.place.PaypalMinimum;
+    }
+
+    TicketElapsed({ created }: Ticket): string {
+        return this.tr(...elapsed('@created_time_', created));
+    }
+
+    OnToggle(ticket: Ticket): void {
+        if (!this._chosen.delete(ticket)) this._chosen.add(ticket);
+    }
+
+    OnShowTicket(ticket: Ticket): void {
+        this.ShowTicket = ticket;
+    }
+
+    OnHideTicket(): void {
+        this.ShowTicket = null;
+    }
+
+    OnCheckTicket(ticket: Ticket): void {
+        this._chosen.add(ticket);
+        this.OnHideTicket();
+    }
+
+    OnShowPayment(): void {
+        this.ShowPayment.update(shown => !shown);
+    }
+
+    OnHidePayment(): void {
+        this.ShowPayment.set(false);
+    }
+
+    OnClose(): void {
+        this.onClose.emit(false);
+    }
+
+    /** One payment at a time: staff would be sent twice for the same money. */
+    async OnPay(payment: WaiterPayment): Promise<void> {
+        if (this.busy()) return;
+        this.busy.set(true);
+        try {
+            if (await this._pay(payment)) this.onClose.emit(true);
+        } finally {
+            this.busy.set(false);
+        }
+    }
+
+    private async _pay(payment: WaiterPayment): Promise<boolean> {
+        const chosen = this.Selected;
+        if (this.CanCash && !(await this._near.Check(this.place))) return false;
+        const cash = payment === 'PAYCASH' ? await this.OnPaycash(chosen) : null;
+        if (cash === undefined) return false;
+        // Staff may have settled some meanwhile.
+        const tickets = chosen.filter(ticket => this.Tickets.includes(ticket) && !ticket.IsPaid);
+        if (!tickets.length) return false;
+        if (payment === 'PAYCASH') shareCash(tickets, cash);
+        return (await this._guest.AskPayment(tickets, payment)) !== 'refused';
+    }
+
+    /** What the guest hands over: null when that was left open, and undefined when the guest thought better of it. */
+    async OnPaycash(_tickets: readonly Ticket[]): Promise<number | null | undefined> {
+        return null;
+    }
+}

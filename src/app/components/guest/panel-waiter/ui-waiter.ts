@@ -1,0 +1,35 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { dataService } from '../../../modules/data-service';
+import { IonIcon } from '../../common/icons';
+import { UiAmount } from '../../common/ui-amount/ui-amount';
+import { elapsed } from '../elapsed';
+import { GuestCalls } from '../guest-calls/guest-calls';
+import { GuestReceipt } from '../guest-receipt/guest-receipt';
+import { RequestsPanel } from '../requests-panel';
+
+/** A waiter is on the way: for how long, and what for. */
+@Component({
+    selector: 'ui-waiter',
+    imports: [GuestCalls, GuestReceipt, IonIcon, UiAmount],
+    templateUrl: './ui-waiter.html',
+    styleUrl: '../guest-panel.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiWaiter extends RequestsPanel {
+    constructor() {
+        super();
+        this.Follow(inject(dataService).Clock.OnOneMinuteTick);
+    }
+
+    /** Since the oldest call. */
+    get elapsed(): string | null {
+        if (!this.requests.length) return null;
+        const times = this.requests.map(({ created }) => created?.getTime() ?? Date.now());
+        const [text, values] = elapsed('@elapsed_time_', new Date(Math.min(...times)));
+        return this.tr(text, values).toLowerCase();
+    }
+
+    OnCancel(): void {
+        this.onClose.emit(true);
+    }
+}

@@ -1,0 +1,146 @@
+import { Injectable, inject } from '@angular/core';
+import { languageService } from '../common/language-service';
+import { toastService } from '../common/toast-service';
+import { dataService } from '../data-service';
+import type { AskWaiter } from '../model/ask-waiter';
+import type { DataObject } from '../model/data-object';
+import {
+    WaiterPayment,
+    askPayment,
+    callWaiter,
+    dropGuestOrder,
+    isOwnCall,
+    missingUnits,
+    placeGuestOrder,
+    withdraw,
+} from '../model/guest-actions';
+import type { QrCode } from '../model/qr-code';
+import type { Ticket } from '../model/ticket';
+import { syncService } from '../sync-service';
+import { nearByControl } from './near-by-control';
+
+/** What became of something that a guest sent: the server has it, refused it, or could not be reached yet. */
+export type Outcome = 'sent' | 'refused' | 'waiting';
+
+const SENT_MS = 2000;
+
+/** Sends what guests at a table do, and tells them what became of it. */
+@Injectable({ providedIn: 'root' })
+export class guestService {
+    private readonly _data = inject(dataService);
+    private readonly _sync = inject(syncService);
+    private readonly _near = inject(nearByControl);
+    private readonly _toast = inject(toastService);
+    private readonly _lang = inject(languageService);
+
+    /** The calls of this guest and of the table that are still open. */
+    OpenRequests(table: QrCode): readonly AskWaiter[] {
+        const { session } = this._data;
+        return session ? table.requests.filter(request => request.InSession(session)) : [];
+    }
+
+    /** True when the order is on its way; otherwise it is still the guest's, who has been told why. */
+    async SendOrder(ticket: Ticket): Promise<boolean> {
+        const place = ticket.place!;
+        if (this._tellMissing(ticket) || !(await this._near.Check(place))) return false;
+        placeGuestOrder(ticket);
+        const { status } = ticket;
+        this._toast.ShowWait('@sending_wait');
+        const isTaken = await ticket.DoCommit().finally(() => this._toast.HideWait());
+        const outcome = isTaken ? this._outcomeOf([ticket, ...ticket.products]) : 'refused';
+        // The server gives an order back when something of it has just run out.
+        if (outcome === 'refused' || (outcome === 'sent' && ticket.status !== status)) {
+            place.AddCart(ticket);
+            if (!this._tellMissing(ticket)) this._tell('danger', '@place_order_refused');
+            return false;
+        }
+        if (outcome === 'waiting') this._tell('primary', '@place_order_waiting');
+        else if (status === 'AC') this._toast.ShowAlert('primary', this._lang.tr('@place_ticket_sent_toast'), SENT_MS);
+        return true;
+    }
+
+    async DropOrder(ticket: Ticket): Promise<void> {
+        dropGuestOrder(ticket);
+        await ticket.DoCommit();
+    }
+
+    /** Calls a waiter to the table. */
+    async Call(table: QrCode): Promise<Outcome> {
+        const request = callWaiter(table, this._data.session);
+        await table.DoCommit(true);
+        return this._settle([request]);
+    }
+
+    /** Asks a waiter to take the money for the tickets that nobody has asked for yet. */
+    async AskPayment(tickets: readonly Ticket[], reason: WaiterPayment): Promise<Outcome> {
+        const requests: AskWaiter[] = [];
+        const isTaken = await this._data.InTransaction(transaction => {
+            for (const ticket of tickets) {
+                const request = askPayment(ticket, this._data.session, reason);
+                if (!request) continue;
+                requests.push(request);
+                transaction.SendCommit(ticket);
+                transaction.SendCommit(request);
+            }
+        }, true);
+        return isTaken ? this._settle(requests) : 'refused';
+    }
+
+    /** Ends calls of the guest. What staff owe stays. */
+    async Withdraw(requests: readonly AskWaiter[]): Promise<void> {
+        const { session } = this._data;
+        await this._data.InTransaction(transaction => {
+            // Staff may have settled some while another transaction was open.
+            for (const request of requests.filter(request => request.IsValid && isOwnCall(request))) {
+                const ticket = withdraw(request, session);
+                if (ticket) transaction.SendCommit(ticket);
+                transaction.SendCommit(request);
+            }
+        });
+    }
+
+    /** The guest has heard that these orders are ready. */
+    async Acknowledge(tickets: readonly Ticket[]): Promise<void> {
+        await this._data.InTransaction(transaction => {
+            for (const ticket of tickets) {
+                ticket.ready = true;
+                transaction.SendCommit(ticket);
+            }
+        });
+    }
+
+    private _tellMissing(ticket: Ticket): boolean {
+        const names = new Set(missingUnits(ticket).map(({ product }) => product?.name ?? ''));
+        if (names.size) this._tell('danger', '@place_order_missing', [[...names].join(', ')]);
+        return names.size > 0;
+    }
+
+    private _tell(color: string, text: string, args: string[] = []): void {
+        this._toast.ShowAlert(color, this._lang.tr(text, args));
+    }
+
+    /** Calls that the server refused must not look as if somebody came. */
+    private _settle(requests: readonly AskWaiter[]): Outcome {
+        const outcome = this._outcomeOf(requests);
+        if (outcome === 'refused') for (const request of requests) request.qrcode?.DelRequest(request);
+        if (outcome === 'refused') this._tell('danger', '@place_call_refused');
+        if (outcome === 'waiting') this._tell('primary', '@place_call_waiting');
+        return outcome;
+    }
+
+    private _outcomeOf(objects: readonly DataObject[]): Outcome {
+        const open = objects.filter(({ InCommit }) => InCommit);
+        if (!open.length) return 'sent';
+        return open.some(object => this._isWaiting(object)) ? 'waiting' : 'refused';
+    }
+
+    private _isWaiting(object: DataObject): boolean {
+        const { table, objid } = object;
+        const uuid = object.HasUuid ? object._uuid : null;
+        return this._sync.Changes.some(
+            ({ entrynfo }) =>
+                entrynfo.table === table &&
+                ((!!objid && entrynfo.objid === objid) || (!!uuid && entrynfo._uuid === uuid)),
+        );
+    }
+}

@@ -1,0 +1,110 @@
+import { AskWaiter } from './ask-waiter';
+import { canBeHad, canOrder } from './guest-order';
+import { sumCents, toCents } from './price-parts';
+import type { QrCode } from './qr-code';
+import type { Session } from './session';
+import type { Ticket } from './ticket';
+import type { TicketProduct } from './ticket-product';
+
+/** What guests at a table do, one operation each. None of them sends: the caller commits what it names. */
+
+export type WaiterPayment = 'PAYCASH' | 'PAYCARD';
+
+const isPayment = ({ reason }: AskWaiter) => reason === 'PAYCASH' || reason === 'PAYCARD';
+
+/** What staff owe somebody at the table is no call that a guest could end. */
+export const isOwnCall = ({ reason }: AskWaiter): boolean => reason !== 'REFUND';
+
+// Ordering
+
+/** The units that can't be had now. */
+export function missingUnits(ticket: Ticket): readonly TicketProduct[] {
+    const ordered = ticket.products.filter(({ status }) => status === 'AC');
+    return ordered.filter(item => !canBeHad(item) || !canOrder(item.product!));
+}
+
+/** The guest's own order that is not sent yet, or not paid where guests pay first. */
+export function pendingOrder(table: QrCode, session: Session | null): Ticket | null {
+    return (
+        table.tickets.find(ticket => ticket.session === session && ticket.status === 'PR' && ticket.IsRecent) ?? null
+    );
+}
+
+export function placeGuestOrder(ticket: Ticket): void {
+    const { place, IsEmpty } = ticket;
+    ticket.status = IsEmpty ? 'DE' : place!.IsPrepay ? 'PR' : 'AC';
+    place!.DelCart(ticket);
+    ticket.isopen = false;
+}
+
+/** An order that the server has is deleted there; one that was never sent is gone with its commit. */
+export function dropGuestOrder(ticket: Ticket): void {
+    ticket.status = 'DE';
+    ticket.place!.DelCart(ticket);
+    ticket.isopen = false;
+}
+
+// Calling and paying
+
+export function callWaiter(table: QrCode, session: Session | null): AskWaiter {
+    const request = new AskWaiter(null, table.data);
+    Object.assign(request, { session, qrcode: table, status: 'AC' });
+    table.AddRequest(request);
+    return request;
+}
+
+/** What is still to be paid at the table, whoever ordered it. */
+export const openBills = ({ tickets }: QrCode): readonly Ticket[] =>
+    tickets.filter(({ IsValid, IsPaid, IsToPay, IsRecent }) => IsValid && IsRecent && !IsPaid && !IsToPay);
+
+/** The first ticket carries the change that the waiter brings; all together are the cash that the guest hands over. */
+export function shareCash(tickets: readonly Ticket[], amount: number | null): void {
+    const [first, ...others] = tickets;
+    if (amount === null) {
+        first.given = toCents(first.given ?? 0);
+        return;
+    }
+    for (const ticket of others) ticket.given = ticket.price;
+    first.given = toCents(amount - sumCents(others, ({ price }) => price ?? 0));
+}
+
+/** Asks a waiter to take the money for a ticket; null when somebody has asked already. */
+export function askPayment(ticket: Ticket, session: Session | null, reason: WaiterPayment): AskWaiter | null {
+    if (ticket.IsPaid || ticket.requests.some(request => request.IsValid && isPayment(request))) return null;
+    const request = callWaiter(ticket.qrcode!, session);
+    Object.assign(request, { reason, ticket, amount: ticket.given ?? 0 });
+    ticket.status = 'PP';
+    return request;
+}
+
+/** Ends a call. Answers the ticket that can be paid in another way now, if there is one. */
+export function withdraw(request: AskWaiter, session: Session | null): Ticket | null {
+    const { ticket } = request;
+    request.status = 'DE';
+    if (!ticket || !isPayment(request) || ticket.IsPaid) return null;
+    for (const item of ticket.products) if (item.status !== 'DE') item.DelEvent('PP');
+    // Where guests pay first, an order that nobody prepares yet goes back to its guest.
+    const isUnsent = ticket.place!.IsPrepay && ticket.session === session && !ticket.printed;
+    ticket.status = isUnsent ? 'PR' : 'AC';
+    return ticket;
+}
+
+/** What the guest's calls come to. */
+export interface CallSum {
+    readonly reason: 'GENERIC' | 'REFUND' | WaiterPayment;
+    /** What is still to be paid; below zero what staff owe. */
+    readonly amount: number;
+    readonly method: WaiterPayment;
+}
+
+/** Null without a call. A ticket is paid once, however many have asked to. */
+export function sumOfCalls(requests: readonly AskWaiter[]): CallSum | null {
+    if (!requests.length) return null;
+    const payments = requests.filter(isPayment);
+    const tickets = new Set(payments.flatMap(({ ticket }) => ticket ?? []));
+    const refunds = requests.filter(({ reason, ticket }) => reason === 'REFUND' && ticket);
+    const owed = sumCents([...tickets], ({ price }) => price ?? 0);
+    const amount = toCents(owed - sumCents(refunds, ({ amount }) => amount ?? 0));
+    const method = payments.some(({ reason }) => reason === 'PAYCARD') ? 'PAYCARD' : 'PAYCASH';
+    return { reason: amount === 0 ? 'GENERIC' : amount < 0 ? 'REFUND' : method, amount, method };
+}
