@@ -40,7 +40,7 @@ export const ESQUINA_AREAS: readonly Area[] = [
         tables: [
             [1, 'CIRCLE', 2, 700, 90, 70, 70],
             [2, 'CIRCLE', 2, 880, 90, 70, 70],
-            [3, 'SQUARE', 8, 210, 350, 200, 80],
+            [3, 'SQUARE', 8, 210, 350, 200, 70],
             [4, 'SQUARE', 4, 460, 350, 80, 80],
             [5, 'SQUARE', 4, 660, 350, 80, 80],
             [6, 'SQUARE', 4, 860, 300, 80, 80],
@@ -123,7 +123,13 @@ export const IZARRA_AREAS: readonly Area[] = [
     },
 ];
 
+const WALL_CM = 10;
 const LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz23456789';
+
+/** Doors and windows are stored by the upper edge of their wall, not by its middle. */
+function onWall(type: string, [x, y, ...size]: Box): Box {
+    return [x, type === 'DOOR' || type === 'WINDOW' ? y - WALL_CM / 2 : y, ...size];
+}
 
 /** Writes the floor plan and the tables that stand on it. */
 export function writeFloor(rows: DemoRows, place: number, areas: readonly Area[], at: number): Table[] {
@@ -141,7 +147,7 @@ export function writeFloor(rows: DemoRows, place: number, areas: readonly Area[]
                 ...{ coord_x: x, coord_y: y, coord_w: w, coord_h: h, coord_r: r },
             });
         walls.forEach(([x, y], index) => draw('VERTEX', null, [x, y, 0, 0], index + 1));
-        for (const [type, shape, ...box] of items) draw(type, shape, box);
+        for (const [type, shape, ...box] of items) draw(type, shape, onWall(type, box));
         return tables.map(([number, shape, chairs, ...box]) => {
             const authorization = unguessable(LETTERS, 16);
             const values = {

@@ -60,6 +60,12 @@ async function photograph(page: Page, name: string): Promise<void> {
             document.body.classList.remove('dark', 'light');
             document.body.classList.add(wanted);
         }, theme);
+        // What is drawn on a canvas takes the new colours when it is drawn anew.
+        const size = page.viewportSize()!;
+        for (const height of [size.height + 1, size.height]) {
+            await page.setViewportSize({ ...size, height });
+            await page.waitForTimeout(50);
+        }
         await page.screenshot({ path: join(FOLDER, `${name}-${theme}.png`), animations: 'disabled' });
     }
 }

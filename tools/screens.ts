@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { TablesTab } from '../e2e/screens/tables-tab';
 import type { Venue } from '../e2e/screens/venue';
 import { logIn } from '../e2e/support/enter';
 
@@ -20,6 +21,12 @@ async function account(page: Page): Promise<void> {
     await page.getByTestId('user-edit-submit-button').waitFor();
 }
 
+async function plan(venue: Venue, area = 'salon'): Promise<TablesTab> {
+    const tables = new TablesTab((await venue.shown()).page);
+    await tables.choose(area);
+    return tables;
+}
+
 export const SCREENS: readonly Screen[] = [
     { name: 'login', path: 'index', open: shows('login-submit-button') },
     { name: 'login-recover', path: 'index', open: click('login-recover-link', 'recover-submit-button') },
@@ -27,6 +34,10 @@ export const SCREENS: readonly Screen[] = [
     { name: 'venues', path: 'index', open: page => logIn(page) },
     { name: 'account', path: 'index', open: account },
     { name: 'venue', inside: venue => venue.shown() },
+    { name: 'tables-menu', inside: venue => new TablesTab(venue.page).openMenu() },
+    { name: 'table-calls', inside: async venue => (await plan(venue)).tap(4) },
+    { name: 'plan', inside: venue => plan(venue) },
+    { name: 'plan-terrace', inside: venue => plan(venue, 'terraza') },
     { name: 'venue-menu', inside: venue => venue.openMenu() },
     { name: 'venue-settings', inside: venue => venue.choose('editplace') },
     { name: 'guest-entry', path: 'qr-access', open: shows('access-page') },

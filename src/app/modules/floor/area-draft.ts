@@ -5,10 +5,11 @@ import type { PlaceArea } from '../model/place-area';
 import { type QrCode, byNumber } from '../model/qr-code';
 import type { ModelSurroundings } from '../model/surroundings';
 import { DraftItem } from './draft-item';
-import { ItemType, shapesOf, sizeOf } from './floor-items';
+import { drawingOf, furnish } from './new-item';
+import type { ItemType } from './floor-items';
 import { type DrawnTable, type FloorPlan, byLayer, inOrder, planOf } from './floor-plan';
 
-const TABLE_CM = 90;
+/** Where a table stands that was never drawn before. */
 const FIRST_CM = 10;
 
 /** A room as its editor has it. Nobody else sees any of it before it is accepted. */
@@ -73,15 +74,13 @@ export class AreaDraft implements FloorPlan {
     }
 
     AddItem(type: ItemType): void {
-        const [w, h] = sizeOf(type);
-        this._add(type, { x: 0, y: 0, w, h, r: 0 });
+        furnish(this._take(null), type, 0, 0);
         this.OnChanged.next();
     }
 
     /** A corner at a place of the outline, which counts from 1. */
     AddVertex(position: number, x: number, y: number): void {
-        const vertex = this._add('VERTEX', { x: Math.trunc(x), y: Math.trunc(y), w: 0, h: 0, r: 0 });
-        this.MoveVertex(vertex, position);
+        this.MoveVertex(furnish(this._take(null), 'VERTEX', Math.trunc(x), Math.trunc(y)), position);
     }
 
     MoveVertex(vertex: DrawItem, position: number): void {
@@ -120,29 +119,16 @@ export class AreaDraft implements FloorPlan {
         return part.item;
     }
 
-    private _add(type: string, coordinates: DrawItem['coordinates']): DrawItem {
-        const item = this._take(null);
-        fill(item, type, coordinates);
-        return item;
-    }
-
     /** A table brings its drawing along, with its shape and its chairs. */
     private _place(table: QrCode): void {
         if (this._tables.has(table)) return;
-        const drawn = table.draw?.status === 'AC' ? table.draw : null;
-        const part = new DraftItem(drawn, this._data);
-        if (!drawn) fill(part.item, 'TABLE', { x: FIRST_CM, y: FIRST_CM, w: TABLE_CM, h: TABLE_CM, r: 0 });
+        const drawing = drawingOf(table);
+        const part = new DraftItem(drawing, this._data);
+        if (!drawing) furnish(part.item, 'TABLE', FIRST_CM, FIRST_CM);
         this._tables.set(table, part);
     }
 
     private _number(vertices: readonly DrawItem[]): void {
         vertices.forEach((vertex, at) => (vertex.sort = at + 1));
     }
-}
-
-function fill(item: DrawItem, type: string, coordinates: DrawItem['coordinates']): void {
-    item.status = 'AC';
-    item.type = type;
-    item.shape = shapesOf(type)[0] ?? null;
-    item.coordinates = coordinates;
 }

@@ -21,18 +21,16 @@ export class AreaRenderer {
     private _inks!: Readonly<Record<FloorInk, Ink>>;
     private _font = '';
 
-    constructor(private readonly _canvas: HTMLCanvasElement) {
-        this.TakeTheme();
-    }
+    constructor(private readonly _canvas: HTMLCanvasElement) {}
 
-    /** Reads the colours anew: the theme has changed. */
-    TakeTheme(): void {
+    private _takeTheme(): void {
         const style = getComputedStyle(this._canvas);
         this._inks = floorInks(name => style.getPropertyValue(`--zb-${name}`).trim());
         this._font = style.fontFamily;
     }
 
     Draw(plan: FloorPlan): void {
+        this._takeTheme();
         const canvas = this._canvas.getContext('2d')!;
         const size = { w: this._canvas.clientWidth, h: this._canvas.clientHeight };
         const sharpness = this._resize(size);

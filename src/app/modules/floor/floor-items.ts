@@ -12,8 +12,9 @@ const SHAPES: Readonly<Record<string, readonly string[]>> = {
     GENERIC: ['GENRCT', 'GENRND'],
 };
 
-/** Game tables have standard sizes; everything else is measured in the room. */
+/** Tables have standard sizes; everything else is measured in the room. */
 const SIZES: Readonly<Record<string, readonly [width: number, length: number]>> = {
+    TABLE: [90, 90],
     BILLIARD: [213, 107],
     FOOTBALL: [137, 82],
 };

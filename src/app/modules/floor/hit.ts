@@ -20,6 +20,11 @@ export function itemAt({ vertices, tables, items }: FloorPlan, point: Point): Dr
     return pick([...tables.map(({ draw }) => draw), ...items, ...vertices], draw => draw, point);
 }
 
+/** The bar takes orders of its own. */
+export function isBarAt({ items }: FloorPlan, point: Point): boolean {
+    return items.some(item => item.type === 'BAR' && item.Covers(point));
+}
+
 function inBox(draw: DrawItem, { x, y }: Point): boolean {
     const box = draw.clickbox;
     return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;

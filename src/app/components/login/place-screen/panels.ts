@@ -95,7 +95,10 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         load: () => import('../place/view/place-view-screen').then(({ PlaceViewScreen }) => PlaceViewScreen),
     },
     // The tabs of the service screen
-    'ui-tab-order': tables,
+    'ui-tab-order': {
+        ...tables,
+        load: () => import('../place/view/tab-order/tab-order').then(({ TabOrder }) => TabOrder),
+    },
     'ui-tab-tickets': tickets,
     'ui-tab-products': products,
     'ui-tab-offers': offers,
@@ -105,7 +108,10 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
     'ui-cash-view': { title: '@place_cash_title', icon: 'cash-outline', close },
     'ui-account-view': { title: '@menu_place_accounts', icon: 'people-circle-outline', close },
     'ui-area-view': { title: '@place_view_area_information', icon: 'map-outline', close },
-    'ui-table-view': { title: '@place_table_display_info', icon: 'grid-outline', close },
+    'ui-table-view': {
+        ...{ title: '@place_table_display_info', icon: 'grid-outline', close },
+        load: () => import('../../model/table/ui-view/ui-view').then(({ UiQrCodeView }) => UiQrCodeView),
+    },
     'ui-product-edit': { title: '@place_product_edit_information', icon: 'beer-outline', close },
     'ui-offer-edit': { title: '@place_offer_edit_information', icon: 'pricetag-outline', close },
     'ui-extra-edit': { title: '@place_extra_edit_information', icon: 'create-outline', close },

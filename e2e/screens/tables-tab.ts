@@ -1,0 +1,45 @@
+import type { Locator, Page } from 'playwright-core';
+
+/** The tables of a venue, as cards and on the plans of its areas. */
+export class TablesTab {
+    constructor(readonly page: Page) {}
+
+    card(number: number): Locator {
+        return this.page.getByTestId(`tablesthumb-table-${number}-button`);
+    }
+
+    /** The named element that lies over a table of the plan. */
+    drawn(number: number): Locator {
+        return this.page.getByTestId(`tablesfloor-table-${number}-button`);
+    }
+
+    get title(): Promise<string> {
+        return this.page.locator('ui-tab-order .zb-title').first().innerText();
+    }
+
+    async openMenu(): Promise<this> {
+        await this.page.getByTestId('taborder-options-button').click();
+        await this.option('addtables').waitFor();
+        return this;
+    }
+
+    option(name: string): Locator {
+        return this.page.getByTestId(`taborder-${name}-option`).locator('visible=true');
+    }
+
+    /** Shows the plan of an area. On a phone the areas have a menu of their own. */
+    async choose(area: string): Promise<this> {
+        const areas = this.page.getByTestId('taborder-mapview-button');
+        if (await areas.isVisible()) await areas.click();
+        else await this.openMenu();
+        await this.option(`area-${area}`).click();
+        await this.page.locator('[data-id^=tablesfloor-table]').first().waitFor({ state: 'attached' });
+        return this;
+    }
+
+    /** Taps on the canvas where a table is drawn. */
+    async tap(number: number): Promise<void> {
+        const { x, y, width, height } = (await this.drawn(number).boundingBox())!;
+        await this.page.mouse.click(x + width / 2, y + height / 2);
+    }
+}

@@ -1,0 +1,20 @@
+import type { FloorPictures } from '../../../../../../modules/floor/painters/dining-table';
+
+/** A picture that is missing leaves its place empty. */
+async function load(path: string): Promise<HTMLImageElement | undefined> {
+    const picture = new Image();
+    picture.src = path;
+    try {
+        await picture.decode();
+        return picture;
+    } catch (error) {
+        console.error(`[SKETCH] Could not load image '${path}'`, error);
+        return undefined;
+    }
+}
+
+export async function loadPictures(): Promise<FloorPictures> {
+    const paths = ['assets/image/qr-code-outline.svg', 'assets/image/hand-left-outline.svg'];
+    const [guest, call] = await Promise.all(paths.map(load));
+    return { guest, call };
+}

@@ -1,0 +1,84 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
+import { languageSupport } from '../../../../../../modules/common/language-support';
+import { overlayService } from '../../../../../../modules/common/overlay-service';
+import { dataService } from '../../../../../../modules/data-service';
+import type { AskWaiter } from '../../../../../../modules/model/ask-waiter';
+import type { Place } from '../../../../../../modules/model/place';
+import { type QrCode, byNumber } from '../../../../../../modules/model/qr-code';
+import { PanelRequest, viewService } from '../../../../../../modules/view-service';
+import { UiTableThumbnail } from '../../../../../model/table/ui-thumb/ui-thumb';
+import { openTable, openTicket } from '../open-table';
+
+/** All tables of the venue as cards, after the bar's order and the search by number. */
+@Component({
+    selector: 'ui-tables-thumb',
+    imports: [UiTableThumbnail],
+    templateUrl: './ui-thumb-view.html',
+    styleUrl: './ui-thumb-view.css',
+    host: { '[class.bare]': '!view.Scrollbar' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiViewThumbTables extends languageSupport {
+    @Input({ required: true }) place!: Place;
+
+    @Output() readonly onPanel = new EventEmitter<PanelRequest>();
+
+    protected readonly view = inject(viewService);
+    private readonly _overlays = inject(overlayService);
+    protected tables: readonly QrCode[] = [];
+    /** Calls that their tables still show. */
+    private _calls: readonly AskWaiter[] = [];
+    private _isSearching = false;
+
+    constructor() {
+        super();
+        this.Follow(this.view.OnTheme);
+        this.Follow(inject(dataService).Clock.OnOneMinuteTick, () => this._dropOldCalls());
+        this.FollowHeld(
+            () => this.place,
+            place => place.OnTargetRefresh('QRCODE'),
+            place => this._list(place),
+        );
+    }
+
+    private _list({ tables }: Place): void {
+        this.tables = tables.filter(({ status }) => status === 'AC' || status === 'PA').sort(byNumber);
+        this._calls = this.tables
+            .filter(({ status }) => status === 'AC')
+            .flatMap(({ requests }) => requests.filter(isOpen));
+    }
+
+    /** Time alone makes a call old: no row arrives that would redraw its table. */
+    private _dropOldCalls(): void {
+        for (const call of this._calls) if (!isOpen(call)) call.qrcode?.DoRefresh('ASKWAITER');
+        this._calls = this._calls.filter(isOpen);
+    }
+
+    OnSelect(table: QrCode): void {
+        this.onPanel.emit(openTable(this.place, table));
+    }
+
+    BarTicket(): void {
+        this.onPanel.emit(openTicket(this.place, null));
+    }
+
+    async OnNoSearch(): Promise<void> {
+        if (this._isSearching) return;
+        this._isSearching = true;
+        try {
+            const found = await this._overlays.Ask(
+                () =>
+                    import('../../../../../model/place/ui-searchno/ui-searchno').then(file => file.UiSearchNumberModal),
+                { place: this.place, target: 'tbl' },
+                { cssClass: 'modal-searchno', backdropDismiss: false },
+            );
+            if (found?.qrcode) this.OnSelect(found.qrcode);
+        } finally {
+            this._isSearching = false;
+        }
+    }
+}
+
+function isOpen(call: AskWaiter): boolean {
+    return call.IsValid && call.IsRecent;
+}

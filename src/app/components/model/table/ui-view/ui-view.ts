@@ -1,0 +1,154 @@
+import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonMenuButton } from '@ionic/angular/ion-menu-button';
+import { merge } from 'rxjs';
+import { dataService } from '../../../../modules/data-service';
+import { drawingOf, furnish } from '../../../../modules/floor/new-item';
+import { DrawItem } from '../../../../modules/model/draw-item';
+import type { PlaceArea } from '../../../../modules/model/place-area';
+import type { QrCode } from '../../../../modules/model/qr-code';
+import { ShownRequest, briefOf, settle } from '../../../../modules/model/table-requests';
+import type { Ticket } from '../../../../modules/model/ticket';
+import { PanelForm } from '../../../common/panel-form';
+import { toldDownload } from '../../../common/told-download';
+import { UiImage } from '../../../common/ui-image/ui-image';
+import { UiInput } from '../../../common/ui-input/ui-input';
+import { PickerOption, PickerValue } from '../../../common/ui-picker/picker-option';
+import { UiPicker } from '../../../common/ui-picker/ui-picker';
+import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
+import { validAreas } from '../area-avatar';
+import { keepAreas } from '../keep-areas';
+import { UiTableCalls } from './ui-calls';
+
+/** One table: what its guests ask for, and otherwise its QR code and where it stands. */
+@Component({
+    selector: 'ui-table-view',
+    imports: [IonMenuButton, ReactiveFormsModule, UiImage, UiInput, UiPicker, UiTableCalls, UiTitleBar],
+    templateUrl: './ui-view.html',
+    styleUrl: './ui-view.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiQrCodeView extends PanelForm {
+    @Input({ required: true }) table!: QrCode;
+
+    protected readonly _form = new FormGroup({
+        prefix: new FormControl<string | null>(null),
+        area: new FormControl<PickerValue | null>(null),
+    });
+    /** The ticket that lies over the panel. */
+    protected readonly ticket = signal<Ticket | null>(null);
+    private readonly _data = inject(dataService);
+    private readonly _download = toldDownload();
+    private readonly _mayMove = keepAreas();
+    /** Somebody waited at the table when it was last looked at. */
+    private _called = false;
+
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.table,
+            table => merge(table.OnRefresh, this.place.OnTargetRefresh('QRCODE')),
+            table => this._refresh(table),
+        );
+    }
+
+    /** The work sheet stays as long as something of it is open. */
+    get Attention(): boolean {
+        return this._called || this.table.Attention;
+    }
+
+    get IsOwner(): boolean {
+        return this.place.IsOwner(this.user);
+    }
+
+    // What guests ask for
+
+    /** Answers what was on the screen, once the person has confirmed the money. */
+    async RequestDone(shown: readonly ShownRequest[]): Promise<void> {
+        if (this.busy()) return;
+        this.busy.set(true);
+        let invoice: Ticket | null = null;
+        try {
+            if (!(await this._confirm(shown))) return;
+            await this._data.InTransaction(transaction => {
+                const settled = settle(shown);
+                ({ invoice } = settled);
+                for (const object of settled.changed) transaction.SendCommit(object);
+            });
+        } finally {
+            this.busy.set(false);
+        }
+        if (invoice) this.SelectTicket(invoice);
+        else this._closeWhenDone();
+    }
+
+    private async _confirm(shown: readonly ShownRequest[]): Promise<boolean> {
+        const { amount, torefund } = briefOf(shown);
+        if (!amount) return true;
+        const message = torefund ? '@place_table_request_confirm_refund' : '@place_table_request_confirm_income';
+        const sum = [amount.toFixed(2), this.tr('@currency')];
+        return this._alert.Ask(this.tr('@place_table_request_confirm'), this.tr(message, sum));
+    }
+
+    OnNewRequest(): void {
+        this.onPanel.emit({ main: 'cart', scnd: null, args: { ticket: this.place.CreateTicket(this.table) } });
+    }
+
+    SelectTicket(ticket: Ticket | null): void {
+        this.ticket.set(ticket);
+        if (!ticket) this._closeWhenDone();
+    }
+
+    // The table itself
+
+    get PlaceAreas(): PickerOption[] {
+        const areas = validAreas(this.place.areas).map(area => ({ value: area, text: area.name ?? '' }));
+        return [{ value: null, text: this.tr('@place_table_display_noarea') }, ...areas];
+    }
+
+    protected _Fill(): void {
+        const { prefix, area } = this.table;
+        const chosen = this.PlaceAreas.find(({ value }) => value === area) ?? this.PlaceAreas[0];
+        this._form.setValue({ prefix, area: chosen });
+    }
+
+    async OnAccept(): Promise<void> {
+        if (await this.Save()) this.ClosePanel();
+    }
+
+    protected async _Save(): Promise<boolean> {
+        const { table } = this;
+        const { prefix, area: chosen } = this._form.getRawValue();
+        const area = (chosen?.value ?? null) as PlaceArea | null;
+        if (!(await this._mayMove([table], area))) return false;
+        if (area && !drawingOf(table)) table.draw = furnish(new DrawItem(null, this._data), 'TABLE', 0, 0);
+        table.prefix = prefix?.trim() || null;
+        if (table.area !== area) table.area = area;
+        return table.DoCommit();
+    }
+
+    OnDownload(): Promise<void> {
+        const { number, qrcode } = this.table;
+        return this._download(qrcode, `${this.place.name} - ${number} - qrcode.png`, 'image/png');
+    }
+
+    private _refresh(table: QrCode): void {
+        if (this._shown !== table) {
+            this._shown = table;
+            this._called = false;
+            this.ticket.set(null);
+            this.Reset();
+        }
+        this.Refill();
+        this._closeWhenDone();
+    }
+    private _shown: QrCode | null = null;
+
+    /** Closes the work sheet when nobody waits any more, but never over an open ticket or while money is being booked. */
+    private _closeWhenDone(): void {
+        if (this.ticket() || this.busy()) return;
+        const wasCalled = this._called;
+        this._called = this.table.Attention;
+        if (wasCalled && !this._called) this.ClosePanel();
+    }
+}
