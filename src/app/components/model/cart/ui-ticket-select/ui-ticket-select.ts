@@ -1,26 +1,19 @@
 import {
     ChangeDetectionStrategy,
     Component,
-    ElementRef,
     EventEmitter,
-    Injector,
     Input,
     OnChanges,
     OnDestroy,
     Output,
     SimpleChanges,
-    afterNextRender,
     inject,
-    signal,
-    viewChild,
 } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { GenericUtils } from '../../../../modules/common/generic-utils';
-import { languageSupport } from '../../../../modules/common/language-support';
 import { overlayService } from '../../../../modules/common/overlay-service';
-import type { Place } from '../../../../modules/model/place';
 import { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';
 import { ProductSelect } from '../../../../modules/model/product-select';
@@ -29,21 +22,14 @@ import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { UiSearch } from '../../../common/ui-search/ui-search';
+import { ProductMenu } from '../../product/menu/product-menu';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
 import { UiTicketFooter } from '../ui-ticket-footer/ui-ticket-footer';
-import { Level, ProductLevels } from './product-levels';
 
 /** So many cards fill the largest screen. Those behind them are made when somebody scrolls there. */
 const FIRST_CARDS = 40;
 
 const loadAmount = () => import('../../product/ui-amount-modal/ui-amount-modal').then(file => file.UiAmountModal);
-
-interface Step {
-    readonly parent: Product | null;
-    /** How far the level below was scrolled when this one was opened. */
-    readonly scroll: number;
-}
-const HOME: readonly Step[] = [{ parent: null, scroll: 0 }];
 
 /** The menu from which a waiter fills an order. */
 @Component({
@@ -63,8 +49,7 @@ const HOME: readonly Step[] = [{ parent: null, scroll: 0 }];
     host: { '[class.bare]': '!view.Scrollbar' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiTicketSelect extends languageSupport implements OnChanges, OnDestroy {
-    @Input({ required: true }) place!: Place;
+export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy {
     @Input() ticket: Ticket | null = null;
     @Input() active = false;
 
@@ -72,27 +57,10 @@ export class UiTicketSelect extends languageSupport implements OnChanges, OnDest
 
     protected readonly view = inject(viewService);
     private readonly _overlays = inject(overlayService);
-    private readonly _injector = inject(Injector);
-    private readonly _content = viewChild.required<ElementRef<HTMLElement>>('content');
 
     protected readonly normalize = GenericUtils.Normalize;
     protected readonly first = FIRST_CARDS;
-    protected readonly searched = signal('');
-    private _found: ReadonlySet<Product> | null = null;
-    private _menu = new ProductLevels(null);
-    private _path = HOME;
-    /** What was opened once stays drawn: the way back is short. */
-    private readonly _levels = new Map<Product | null, Level>();
     private _asking = false;
-
-    constructor() {
-        super();
-        this.FollowHeld(
-            () => this.place,
-            place => place.OnTargetRefresh('PRODUCT'),
-            () => this._refresh(),
-        );
-    }
 
     /** Offers and supplements are worked out on an order that somebody works on. */
     ngOnChanges({ ticket }: SimpleChanges): void {
@@ -107,85 +75,12 @@ export class UiTicketSelect extends languageSupport implements OnChanges, OnDest
         if (this.ticket) this.ticket.isopen = false;
     }
 
-    // The menu
-
-    protected get levels(): Iterable<Level> {
-        return this._levels.values();
-    }
-
-    protected get level(): Level {
-        return this._levels.get(this._path[0].parent)!;
-    }
-
-    protected get isEmpty(): boolean {
-        return this._menu.IsEmpty;
-    }
-
     protected idOf(product: Product): string {
         return `tabselect-product-${this.normalize(product.name)}-thumb`;
     }
 
     protected IsShown(product: Product): boolean {
-        return product.IsAvailable && (this._found?.has(product) ?? true);
-    }
-
-    /** A search has left nothing of the level on show. */
-    protected get hasNoResults(): boolean {
-        const { products, directs } = this.level;
-        return this._found !== null && !directs.length && !products.some(product => this.IsShown(product));
-    }
-
-    private _refresh(): void {
-        this._menu = new ProductLevels(this.place);
-        if (this.searched()) this._search();
-        for (const parent of [null, ...this._levels.keys()]) {
-            const level = this._menu.Open(parent);
-            if (level) this._levels.set(parent, level);
-            else this._levels.delete(parent);
-        }
-        const path = this._path.filter(({ parent }) => this._levels.has(parent));
-        this._path = path.length ? path : HOME;
-    }
-
-    MoveBack(): void {
-        if (this._path.length < 2) return;
-        const [{ scroll }, ...path] = this._path;
-        this._path = path;
-        this._scrollTo(scroll);
-    }
-
-    MoveHome(): void {
-        this._path = HOME;
-        this._scrollTo(0);
-    }
-
-    private _enter(parent: Product): void {
-        const level = this._menu.Open(parent);
-        if (!level) return;
-        this._levels.set(parent, level);
-        this._path = [{ parent, scroll: this._content().nativeElement.scrollTop }, ...this._path];
-        this._scrollTo(0);
-    }
-
-    /** Once the other level is drawn: the one before may be too short. */
-    private _scrollTo(top: number): void {
-        const scroll = () => (this._content().nativeElement.scrollTop = top);
-        afterNextRender({ write: scroll }, { injector: this._injector });
-        this.Redraw();
-    }
-
-    // Search
-
-    protected OnProductSearch(text: string): void {
-        if (text === this.searched()) return;
-        this.searched.set(text);
-        this._search();
-        this.Redraw();
-    }
-
-    private _search(): void {
-        const text = this.searched();
-        this._found = text ? new Set(this.place.ProductSearch(text)) : null;
+        return product.IsAvailable && this.IsFound(product);
     }
 
     // Orders

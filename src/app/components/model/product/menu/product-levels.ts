@@ -10,20 +10,21 @@ export function compareProducts(one: Product, other: Product): number {
     return kind(one) - kind(other) || (kind(one) ? byName(one, other) : one.sort - other.sort);
 }
 
-/** What a waiter chooses from at one place of the menu: the top, a group, or a product with ready-made choices. */
+/** What somebody chooses from at one place of the menu: the top, a group, or a product with ready-made choices. */
 export interface Level {
     readonly parent: Product | null;
     readonly products: readonly Product[];
     readonly directs: readonly ProductSelect[];
 }
 
-/** The menu of a venue as a waiter walks through it. */
+/** The menu of a venue as somebody walks through it. */
 export class ProductLevels {
     private readonly _children = new Map<Product | null, Product[]>([[null, []]]);
 
-    constructor(place: Place | null) {
-        const products = (place?.products ?? []).filter(({ IsValid, IsVarious, IsCatalog }) => {
-            return IsValid && !IsVarious && !IsCatalog;
+    constructor(place: Place | null, isOffered: (product: Product) => boolean = () => true) {
+        const products = (place?.products ?? []).filter(product => {
+            const { IsValid, IsVarious, IsCatalog } = product;
+            return IsValid && !IsVarious && !IsCatalog && isOffered(product);
         });
         for (const product of products) if (product.isgroup) this._children.set(product, []);
         for (const product of products) this._children.get(product.parent)?.push(product);
