@@ -9,6 +9,7 @@ import {
     OnDestroy,
     OnInit,
     Output,
+    SimpleChanges,
     ViewChild,
     afterNextRender,
     booleanAttribute,
@@ -20,6 +21,11 @@ import { Observable, Subscription } from 'rxjs';
 import { platformService } from '../../../modules/common/platform-service';
 
 type Platform = typeof import('./chart-platform');
+
+/** A copy, as fine as paper: the chart on the screen may be drawn from the same record. */
+function forPaper({ data, options, ...rest }: ChartConfiguration): ChartConfiguration {
+    return { ...rest, data: structuredClone(data), options: { ...options, animation: false, devicePixelRatio: 2 } };
+}
 
 /** One chart on the screen, or as a picture where it shall be printed: a canvas would arrive blank on paper. */
 @Component({
@@ -66,8 +72,9 @@ export class UiChart implements OnInit, OnChanges, OnDestroy {
         this._followed = this.update?.subscribe(configuration => this._update(configuration));
     }
 
-    ngOnChanges(): void {
-        this._draw();
+    ngOnChanges({ data }: SimpleChanges): void {
+        if (data && this.data && this._chart) this._update(this.data);
+        else this._draw();
     }
 
     ngOnDestroy(): void {
@@ -88,8 +95,8 @@ export class UiChart implements OnInit, OnChanges, OnDestroy {
         const waiting = this._waiting;
         this._waiting = null;
         this._try(platform => {
-            if (this.print) configuration.options = { ...configuration.options, animation: false };
-            this._chart = platform.drawChart(this._canvas.nativeElement, configuration);
+            const drawn = this.print ? forPaper(configuration) : configuration;
+            this._chart = platform.drawChart(this._canvas.nativeElement, drawn);
             if (waiting && waiting !== configuration) platform.updateChart(this._chart, waiting);
         });
     }
