@@ -20,6 +20,19 @@ export interface PeriodRecord {
     readonly steps: readonly { readonly date: Date; readonly text: string }[];
 }
 
+export type PeriodLength = 'DAY' | 'WEEK' | 'MONTH' | '3MONTH' | 'YEAR';
+
+/** What is chosen for the period. */
+export interface PeriodConfig {
+    readonly step: PeriodLength;
+    /** The period's first day, at 00:00. */
+    readonly inidate: Date;
+    /** The chosen day of the month. A shorter month takes its last day instead, and the next one this day again. */
+    readonly day: number;
+    /** When every report day starts, as it was typed. */
+    readonly time: string;
+}
+
 /** What was sold of one product in the period. */
 export interface ProductSales {
     readonly objid: string;
@@ -75,7 +88,7 @@ export class reportService implements OnDestroy {
 
     readonly OnPeriodChanged = new Subject<void>();
     /** The settings of the period chooser; only kept here. */
-    Config: unknown = null;
+    Config: PeriodConfig | null = null;
 
     private _period: PeriodRecord | null = null;
     private _income: Grown<Ticket> | null = null;

@@ -1,0 +1,18 @@
+export const two = (value: number): string => String(value).padStart(2, '0');
+
+/** "09:07" */
+export const clockText = (time: Date): string => `${two(time.getHours())}:${two(time.getMinutes())}`;
+
+/** "5/3/2024" */
+export const dayText = (date: Date): string => `${date.getDate()}/${date.getMonth() + 1}/${date.getFullYear()}`;
+
+/** "05/03/2024 09:07" */
+export function timeText(time: Date): string {
+    return `${two(time.getDate())}/${two(time.getMonth() + 1)}/${time.getFullYear()} ${clockText(time)}`;
+}
+
+/** As the keys of the weekdays' names end: "00" is Monday. */
+export const weekdayIndex = (date: Date): string => two((date.getDay() + 6) % 7);
+
+/** As the keys of the months' names end: "00" is January. */
+export const monthIndex = (date: Date): string => two(date.getMonth());
