@@ -1,0 +1,100 @@
+import type { PeriodConfig, PeriodLength, PeriodRecord } from '../../../modules/report-service';
+import { clockText, monthIndex, two, weekdayIndex } from '../common/date-texts';
+
+export const STEPS: readonly PeriodLength[] = ['DAY', 'WEEK', 'MONTH', '3MONTH', 'YEAR'];
+
+const HOUR_MS = 3_600_000;
+const TIME = /^(\d|[01]\d|2[0-3]):?([0-5]\d)$/;
+
+/** Hours and minutes of "9:30", "09:30" or "930"; null for anything else. */
+export function parseTime(text: string): readonly [number, number] | null {
+    const parts = TIME.exec(text.trim());
+    return parts && [Number(parts[1]), Number(parts[2])];
+}
+
+/** The day that "31/3/2024" names, or null when there is none. */
+export function parseDay(text: string): Date | null {
+    const parts = text.split('/').map(part => (part.trim() ? Number(part) : NaN));
+    if (parts.length !== 3 || !parts.every(Number.isInteger)) return null;
+    const [day, month, year] = parts;
+    const date = new Date(2000, 0, 1);
+    date.setFullYear(year, month - 1, day);
+    return date.getDate() === day && date.getMonth() === month - 1 ? date : null;
+}
+
+export function daysLater(date: Date, days: number): Date {
+    return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days, date.getHours(), date.getMinutes());
+}
+
+export function monthsLater(date: Date, months: number, day = date.getDate()): Date {
+    const [year, month] = [date.getFullYear(), date.getMonth() + months];
+    const last = new Date(year, month + 1, 0).getDate();
+    return new Date(year, month, Math.min(day, last), date.getHours(), date.getMinutes());
+}
+
+/** The first day of a period so many lengths away. */
+export function moved({ step, inidate, day }: PeriodConfig, lengths: number): Date {
+    return later(inidate, step, lengths, day);
+}
+
+/** The report day that is running: the hours after midnight belong to the day before. */
+export function runningDay(time: string, now = new Date()): Date {
+    const [hours, minutes] = parseTime(time) ?? [0, 0];
+    const isNight = now.getHours() * 60 + now.getMinutes() < hours * 60 + minutes;
+    return new Date(now.getFullYear(), now.getMonth(), now.getDate() - (isNight ? 1 : 0));
+}
+
+/** The latest whole period that holds the running day. */
+export function latestPeriod(step: PeriodLength, time: string): PeriodConfig {
+    const next = daysLater(runningDay(time), 1);
+    return { step, time, inidate: later(next, step, -1, next.getDate()), day: next.getDate() };
+}
+
+export function periodStart({ inidate, time }: PeriodConfig): Date {
+    const [hours, minutes] = parseTime(time) ?? [0, 0];
+    return new Date(inidate.getFullYear(), inidate.getMonth(), inidate.getDate(), hours, minutes);
+}
+
+export function periodEnd(config: PeriodConfig): Date {
+    return later(periodStart(config), config.step, 1, config.day);
+}
+
+/** Where the columns of the period begin, and at last where it ends. */
+export function periodSteps(config: PeriodConfig, tr: (key: string) => string): PeriodRecord['steps'] {
+    const { step, day } = config;
+    const [start, end] = [periodStart(config), periodEnd(config)];
+    const steps: { date: Date; text: string }[] = [];
+    const add = (date: Date) => steps.push({ date, text: label(date, step, tr) });
+    for (let at = 0, date = start; date < end; date = columnStart(start, step, ++at, day)) add(date);
+    add(end);
+    return steps;
+}
+
+function later(date: Date, step: PeriodLength, lengths: number, day: number): Date {
+    if (step === 'DAY') return daysLater(date, lengths);
+    if (step === 'WEEK') return daysLater(date, 7 * lengths);
+    const months = { MONTH: 1, '3MONTH': 3, YEAR: 12 }[step];
+    return monthsLater(date, months * lengths, day);
+}
+
+function columnStart(start: Date, step: PeriodLength, at: number, day: number): Date {
+    // Where the clocks change, a day has an hour more or less.
+    if (step === 'DAY') return new Date(start.getTime() + at * HOUR_MS);
+    return step === 'YEAR' ? monthsLater(start, at, day) : daysLater(start, at);
+}
+
+function label(date: Date, step: PeriodLength, tr: (key: string) => string): string {
+    const weekday = () => tr(`@wd${weekdayIndex(date)}`);
+    switch (step) {
+        case 'DAY':
+            return clockText(date);
+        case 'WEEK':
+            return weekday();
+        case 'MONTH':
+            return `${weekday()} ${date.getDate()}`;
+        case '3MONTH':
+            return `${date.getDate()}/${date.getMonth() + 1}/${two(date.getFullYear() % 100)}`;
+        case 'YEAR':
+            return tr(`@mt${monthIndex(date)}`);
+    }
+}
