@@ -1,0 +1,85 @@
+import { toCents } from '../../../modules/model/price-parts';
+import type { Ticket } from '../../../modules/model/ticket';
+import type { PeriodRecord } from '../../../modules/report-service';
+import { TimeSlice } from '../../../modules/store/time-slice';
+import { StepColumn, columnAt, columnsBetween } from '../common/step-columns';
+
+export interface IncomeColumn extends StepColumn {
+    readonly tickets: Ticket[];
+    readonly paid: Sum;
+    readonly open: Sum;
+    /** What was charged by each method, in the order in which the methods first appear. */
+    readonly methods: Map<string, number>;
+}
+
+interface Sum {
+    amount: number;
+    income: number;
+}
+
+/** The figures of a period. */
+export interface IncomeGraph {
+    readonly ini: Date;
+    readonly end: Date;
+    readonly columns: readonly IncomeColumn[];
+    /** All of them, the newest first. */
+    readonly tickets: readonly Ticket[];
+    readonly amount: number;
+    readonly income: number;
+    readonly tckavg: number;
+    readonly base: number;
+    readonly taxes: number;
+    /** The venue's own; each ticket was taxed at the rate that it names. */
+    readonly taxrate: number;
+}
+
+/** Adds up the tickets of a period. A year of them takes a while, in which the page stays free. */
+export async function incomeGraph(
+    { ini, end, steps }: PeriodRecord,
+    tickets: readonly Ticket[],
+    taxrate: number,
+): Promise<IncomeGraph> {
+    const columns = columnsBetween(steps).map(emptyColumn);
+    const slice = new TimeSlice();
+    let [amount, income, base] = [0, 0, 0];
+    for (const ticket of tickets) {
+        const column = columns[columnAt(columns, ticket.created)];
+        if (!column) continue;
+        const price = ticket.price ?? 0;
+        count(column, ticket, price);
+        amount++;
+        income = toCents(income + price);
+        base = toCents(base + price / (1 + ticket.taxrate / 100));
+        if (amount % STRIDE === 0) await slice.Rest();
+    }
+    const newest: Ticket[] = [];
+    for (const column of [...columns].reverse()) {
+        for (const ticket of newestFirst(column.tickets)) newest.push(ticket);
+        await slice.Rest();
+    }
+    const tckavg = amount ? toCents(income / amount) : 0;
+    return { ini, end, columns, tickets: newest, amount, income, tckavg, base, taxes: toCents(income - base), taxrate };
+}
+
+/** Looking at the clock for each ticket would take longer than to count it. */
+const STRIDE = 200;
+
+function emptyColumn(column: StepColumn): IncomeColumn {
+    const nothing = () => ({ amount: 0, income: 0 });
+    return { ...column, tickets: [], paid: nothing(), open: nothing(), methods: new Map() };
+}
+
+function count({ tickets, paid, open, methods }: IncomeColumn, ticket: Ticket, price: number): void {
+    tickets.push(ticket);
+    const sum = ticket.IsPaid ? paid : open;
+    sum.amount++;
+    sum.income += price;
+    const method = ticket.payment ?? 'UNKNOWN';
+    methods.set(method, (methods.get(method) ?? 0) + price);
+}
+
+/** Tickets of the same moment keep their order. */
+function newestFirst(tickets: readonly Ticket[]): Ticket[] {
+    const time = (ticket: Ticket) => ticket.created!.getTime();
+    return [...tickets].sort((one, other) => time(other) - time(one));
+}

@@ -1,0 +1,160 @@
+import type { ChartConfiguration } from 'chart.js';
+import type { languageService } from '../../../modules/common/language-service';
+import type { Place } from '../../../modules/model/place';
+import { toCents } from '../../../modules/model/price-parts';
+import type { Ticket } from '../../../modules/model/ticket';
+import { BLUE, chartOptions } from '../common/charts';
+import type { IncomeGraph } from './income-graph';
+
+const COLOURS: Readonly<Record<string, string>> = {
+    PAYCASH: 'rgba(47, 223, 117, 0.8)',
+    PAYCARD: 'rgba(255, 213, 52, 0.8)',
+    PAYPAL: 'rgba(66, 140, 255, 0.8)',
+    PAYACCOUNT: 'rgba(112, 68, 255, 0.8)',
+    UNKNOWN: 'rgba(255, 73, 97, 0.8)',
+};
+
+const METHODS = Object.keys(COLOURS);
+
+/** The takings of a period in short, for the receipt printer. */
+export interface BriefTicket {
+    readonly place: {
+        readonly name: string | null;
+        readonly business: string | null;
+        readonly phone: string | null;
+        readonly taxid: string | null;
+        readonly address: string;
+    };
+    readonly ini: Date;
+    readonly end: Date;
+    readonly cash: number;
+    readonly card: number;
+    readonly paypal: number;
+    readonly account: number;
+    readonly topay: number;
+    readonly income: number;
+    readonly base: number;
+    readonly rate: number;
+    readonly taxes: number;
+}
+
+/** What the income report shows, on the screen, on paper and in its brief. */
+export class IncomeReport {
+    graph: IncomeGraph | null = null;
+    IncomesChart: ChartConfiguration | null = null;
+    /** None when nothing was sold. */
+    PaymentChart: ChartConfiguration | null = null;
+    TicketsChart: ChartConfiguration | null = null;
+
+    constructor(
+        private readonly _lang: Pick<languageService, 'tr'>,
+        private readonly _place: Place,
+    ) {}
+
+    get PaymentData(): ChartConfiguration['data'] | null {
+        return this.PaymentChart?.data ?? null;
+    }
+
+    /** The sums of the payment chart, in its order and colours. */
+    get Methods(): readonly { readonly label: string; readonly income: number; readonly colour: string }[] {
+        const { labels = [], datasets: [series] = [] } = this.PaymentData ?? {};
+        const colours = series?.backgroundColor as string[];
+        return labels.map((label, at) => ({
+            label: label as string,
+            income: series!.data[at] as number,
+            colour: colours[at],
+        }));
+    }
+
+    /** The newest first. */
+    get TicketList(): readonly Ticket[] {
+        return this.graph?.tickets ?? [];
+    }
+
+    get BriefTicket(): BriefTicket | null {
+        if (!this.graph) return null;
+        const { ini, end, base, taxrate: rate } = this.graph;
+        const { name, business, phone, taxid, address } = this._place;
+        const sums = this._methods();
+        const sumOf = (method: string) => toCents(sums.get(method) ?? 0);
+        const income = toCents(METHODS.reduce((sum, method) => sum + (sums.get(method) ?? 0), 0));
+        return {
+            place: { name, business, phone, taxid, address: address?.formatted ?? '' },
+            ...{ ini, end, income, base, rate, taxes: toCents(income - base) },
+            ...{ cash: sumOf('PAYCASH'), card: sumOf('PAYCARD'), paypal: sumOf('PAYPAL') },
+            ...{ account: sumOf('PAYACCOUNT'), topay: sumOf('UNKNOWN') },
+        };
+    }
+
+    OnRefresh(graph: IncomeGraph): void {
+        this.graph = graph;
+        this.IncomesChart = this._incomesChart(graph);
+        this.PaymentChart = graph.amount ? this._paymentChart() : null;
+        this.TicketsChart = this._ticketsChart(graph);
+    }
+
+    /** What was charged by each method, in the order in which the methods first appear. */
+    private _methods(): Map<string, number> {
+        const sums = new Map<string, number>();
+        for (const { methods } of this.graph?.columns ?? [])
+            for (const [method, income] of methods) sums.set(method, (sums.get(method) ?? 0) + income);
+        return sums;
+    }
+
+    private _incomesChart({ columns }: IncomeGraph): ChartConfiguration {
+        const series = (key: string, sum: 'paid' | 'open') => ({
+            label: this._lang.tr(key),
+            data: columns.map(column => toCents(column[sum].income)),
+            ...BLUE,
+        });
+        const paid = series('@place_reports_income_paid_legend', 'paid');
+        const open = series('@place_reports_income_open_legend', 'open');
+        return {
+            type: 'bar',
+            options: chartOptions({ stacked: true }),
+            data: {
+                labels: columns.map(({ label }) => label),
+                datasets: [paid, { ...open, backgroundColor: 'rgba(66, 140, 255, 0.2)' }],
+            },
+        };
+    }
+
+    private _ticketsChart({ columns }: IncomeGraph): ChartConfiguration {
+        const series = (key: string, sum: 'paid' | 'open', borderColor: string) => ({
+            label: this._lang.tr(key),
+            data: columns.map(column => column[sum].amount),
+            ...{ borderColor, backgroundColor: 'rgba(0, 0, 0, 0)', borderWidth: 2, pointRadius: 0, pointHitRadius: 12 },
+            // Rounded, but never below nothing.
+            ...{ tension: 0.5, cubicInterpolationMode: 'monotone' as const },
+        });
+        return {
+            type: 'line',
+            options: chartOptions({ legend: true }),
+            data: {
+                labels: columns.map(({ label }) => label),
+                datasets: [
+                    series('@place_reports_amount_paid_legend', 'paid', 'rgb(66, 140, 255)'),
+                    series('@place_reports_amount_open_legend', 'open', 'rgb(152, 154, 162)'),
+                ],
+            },
+        };
+    }
+
+    private _paymentChart(): ChartConfiguration {
+        const methods = [...this._methods()];
+        return {
+            type: 'doughnut',
+            options: { maintainAspectRatio: false, plugins: { legend: { display: false } } },
+            data: {
+                labels: methods.map(([method]) => this._lang.tr(`@place_reports_ticket_payment_${method}`)),
+                datasets: [
+                    {
+                        data: methods.map(([, income]) => toCents(income)),
+                        backgroundColor: methods.map(([method]) => COLOURS[method] ?? COLOURS['UNKNOWN']),
+                        borderAlign: 'inner',
+                    },
+                ],
+            },
+        };
+    }
+}

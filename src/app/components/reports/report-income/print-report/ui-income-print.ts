@@ -1,0 +1,43 @@
+import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
+import { languageSupport } from '../../../../modules/common/language-support';
+import type { Ticket } from '../../../../modules/model/ticket';
+import { UiChart } from '../../../common/ui-chart/ui-chart';
+import { timeText } from '../../common/date-texts';
+import { printedMoney } from '../../common/money-texts';
+import { originText, statusText } from '../../common/ticket-texts';
+import type { IncomeReport } from '../income-report';
+
+/** The income report on paper, with every ticket of the period. */
+@Component({
+    selector: 'print-income-report',
+    imports: [UiChart],
+    templateUrl: './ui-income-print.html',
+    styles: '.grid { display: grid; grid-template-columns: 50% 50%; }',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiIncomePrint extends languageSupport {
+    @Input({ required: true }) report!: IncomeReport;
+
+    protected readonly timeText = timeText;
+
+    get TicketList(): readonly Ticket[] {
+        return this.report.TicketList;
+    }
+
+    money(amount: number | null): string {
+        return (amount === null ? '' : printedMoney(amount)) + this.tr('@currency');
+    }
+
+    /** The invoice is the ticket's own, not one of an account. */
+    isOwnInvoice({ client, invceac }: Ticket): boolean {
+        return client !== null && invceac === null;
+    }
+
+    origin(ticket: Ticket): string {
+        return originText(this, ticket);
+    }
+
+    status({ status }: Ticket): string {
+        return statusText(this, status);
+    }
+}
