@@ -125,7 +125,10 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
             reports,
         },
     },
-    'ui-tab-reports': reports,
+    'ui-tab-reports': {
+        ...reports,
+        load: () => import('../../reports/tab-reports/tab-reports').then(file => file.TabReports),
+    },
     'ui-ticket-select': {
         ...products,
         load: () => import('../../model/cart/ui-ticket-select/ui-ticket-select').then(file => file.UiTicketSelect),
