@@ -160,6 +160,17 @@ it('tells people apart who come through a web server in front of this one', asyn
     expect([await login('2001:db8:1:2:9::1', PASSWORD), await login('2001:db8:1:3::1', PASSWORD)]).toEqual([2, 0]);
 });
 
+it('lets an administrator work only once the address is proved', async () => {
+    const username = 'admin@zentabo.example';
+    const own = await serve({ administrators: [username] });
+    const device = own.device();
+    device.session = (await device.ask('login/register.php', {}, { username, password: passwordCode('x') })).session;
+    expect((await device.ask('update/has_update.php')).errorcode).toBe(2);
+    await open((await mailOf(own.dataDir, username)).link);
+    expect((await device.ask('update/has_update.php')).errorcode).toBe(0);
+    await own.close();
+});
+
 it('sends nobody more than a few mails in an hour, whoever asks for them', async () => {
     const own = await serve();
     const { owner } = await openVenue(own);

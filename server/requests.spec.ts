@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { request, type IncomingMessage } from 'node:http';
 import { networkInterfaces } from 'node:os';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { readQuery } from './query';
@@ -49,6 +51,15 @@ it('answers a body that is too large with a code', async () => {
     const body = Buffer.alloc(33 * 1024 * 1024, ' ');
     const answer = await fetch(`${server.url}zbo-server/login/login.php`, { method: 'POST', body });
     expect(await answer.json()).toEqual({ errorcode: 5 });
+});
+
+it('waits for no body of somebody whom it would refuse anyway', async () => {
+    const url = `${server.url}zbo-server/model/synchronize.php?session=none`;
+    const slow = request(url, { method: 'POST', headers: { 'content-length': 30_000_000 } });
+    slow.flushHeaders();
+    const [answer] = (await once(slow, 'response')) as [IncomingMessage];
+    expect(JSON.parse(String((await answer.toArray())[0]))).toEqual({ errorcode: 2 });
+    slow.destroy();
 });
 
 it.each([

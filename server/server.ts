@@ -19,6 +19,7 @@ import { signOrders } from './orders/document-signing';
 import { checkOrders } from './orders/order-check';
 import { printWaiting } from './orders/slips';
 import { allowOrigins } from './origins';
+import { askingSession } from './query';
 import { requests } from './requests';
 import type { Settings } from './settings';
 import { Site } from './site';
@@ -37,6 +38,10 @@ export interface Server {
     close(): Promise<void>;
 }
 
+/** What a device may send, in bytes: a till pictures and menus, somebody without a session the page of a receipt. */
+const LARGEST = { known: 32 * 1024 * 1024, unknown: 4 * 1024 * 1024 };
+/** How long a request may take to arrive, also over a slow line. */
+const UPLOAD = 120_000;
 /** How long answers under way may take when the server stops. */
 const CLOSING = 2000;
 
@@ -70,7 +75,8 @@ export async function startServer(settings: Settings): Promise<Server> {
     await fillWithDemo(services);
 
     const app = fastify({
-        bodyLimit: 32 * 1024 * 1024,
+        http: { headersTimeout: 15_000, connectionsCheckingInterval: 5000 },
+        requestTimeout: UPLOAD,
         forceCloseConnections: 'idle',
         // Behind a web server on this machine all would share one address, and be stopped for the guesses of one.
         trustProxy: 'loopback',
@@ -129,6 +135,12 @@ function serveRequests(app: FastifyInstance, services: Services): void {
         app.route({
             method: ['GET', 'POST'],
             url: `/zbo-server/${path}`,
+            bodyLimit: entry.needs === 'nothing' ? LARGEST.unknown : LARGEST.known,
+            // Nobody's body is kept in memory before it is known who sends it.
+            onRequest: async (request, reply) => {
+                const isKnown = entry.needs === 'nothing' || services.sessions.identify(askingSession(request.url));
+                return isKnown ? undefined : reply.send({ errorcode: ErrorCode.NotAuthorized });
+            },
             handler: (request, reply) => answer(path, entry, request, reply, services),
         });
     }

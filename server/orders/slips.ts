@@ -13,6 +13,7 @@ import {
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
 import type { Services } from '../answer';
+import { serviceOf } from '../printing/print-service';
 import { spoolPage } from '../printing/spool';
 import { forgetNewUnits, newUnits, ticketsToPrint } from '../store/new-units';
 import type { Store } from '../store/store';
@@ -46,7 +47,7 @@ export function printWaiting(services: Services): void {
 /** False when the print service is off. */
 function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store, site }: Services): boolean {
     const place = ticket.place!.objid!;
-    const service = store.find('RASPPI', { place }).at(-1);
+    const service = serviceOf(store, place);
     if (!service) return true;
     if (service.status !== 'ONLINE') return false;
     const printers = (ticket.data.storage.GetByRef('RASPPI', service.objid) as PlacePrint).ActivePrinters;

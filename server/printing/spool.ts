@@ -5,7 +5,8 @@ import type { DataFolder } from '../folder';
 import { sealed, withPictures } from './sealed-page';
 
 const REPEATED_MS = 10_000;
-const MOST_PAGES = 500;
+/** So many that nobody pushes the slips of an evening out. */
+const MOST_PAGES = 5000;
 const MOST_COPIES = 10;
 
 const digest = (text: string | Uint8Array): string => createHash('sha256').update(text).digest('hex').slice(0, 12);

@@ -5,6 +5,8 @@ import { Limit } from '../../accounts/limits';
 import { id, record, text } from '../../input';
 
 const attempts = new Limit(200, 600);
+/** Every device of the staff hears of each session. More people than this don't sit down at a table from one network. */
+const arrivals = new Limit(40, 600);
 
 /** Opens a session for a guest who has scanned the code of a table. */
 export const access: Handler = ({ json, query, from, store, sessions }) => {
@@ -19,5 +21,6 @@ export const access: Handler = ({ json, query, from, store, sessions }) => {
         attempts.count(from);
         throw new Refusal(ErrorCode.NotAuthorized);
     }
+    arrivals.take(`${from} ${table.objid}`);
     return { session: sessions.open(query.device ?? '', { qrcode: table.objid }) };
 };

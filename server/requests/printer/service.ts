@@ -4,6 +4,7 @@ import { bare, Raw, Refusal, type AccountCall, type Handler, type PlaceCall, typ
 import { text } from '../../input';
 import { optionOf } from '../../option';
 import { renderPdf } from '../../printing/chromium';
+import { serviceOf } from '../../printing/print-service';
 import { sealed, withPictures } from '../../printing/sealed-page';
 import { spoolPage } from '../../printing/spool';
 import { textPdf } from '../../printing/text-pdf';
@@ -14,8 +15,6 @@ const LARGEST_PAGE = 4 * 1024 * 1024;
 const LARGEST_RECEIPT = 1024 * 1024;
 const OLD_SERVICE = '__old__';
 const OLD_PRINTERS = ['__old_BAR', '__old_KIT'];
-
-const serviceOf = (store: Store, place: string): Row | undefined => store.find('RASPPI', { place })[0];
 
 /** The owner names the devices that may open the drawer. */
 function isTill(store: Store, place: string, device: string): boolean {

@@ -3,13 +3,17 @@ import { Refusal, type AccountCall, type Handler } from '../../answer';
 import { DEMO_OWNER } from '../../settings';
 import { SERVER_VERSION } from '../../version';
 
-/** Only for the accounts that a setting names: these jobs work on everybody's data. */
+/**
+ * Only for the accounts that a setting names: these jobs work on everybody's data. Anybody could register an address that
+ * has no account yet, so it has to be proved.
+ */
 const administrator =
     (handler: Handler<AccountCall>): Handler<AccountCall> =>
     call => {
         const email = call.sessions.logins.accountOf(call.user)?.email.toLowerCase();
         const named = call.site.settings.administrators ?? [DEMO_OWNER];
-        if (!named.some(name => name.toLowerCase() === email)) throw new Refusal(ErrorCode.NotAuthorized);
+        const isProved = call.store.get('USER', call.user)?.status === 'AC';
+        if (!isProved || !named.some(name => name.toLowerCase() === email)) throw new Refusal(ErrorCode.NotAuthorized);
         return handler(call);
     };
 
