@@ -188,6 +188,14 @@ it('names no session of a guest at another venue, for that would tell its table'
     expect(rival.last.refused).toEqual([look.relation]);
 });
 
+it('shows a waiter who names the session of a stranger on an order nothing of it', async () => {
+    const { waiter, place } = bar;
+    const { objid: session } = callers.stranger.all('SESSION').find(({ id }) => id)!;
+    const sale = insert('TICKET', { place, session, status: 'AC' });
+    await waiter.sync(sale);
+    expect(waiter.last.refused).toEqual([sale.relation]);
+});
+
 it('lets a waiter open the bar, but not turn that switch into another', async () => {
     const { objid } = bar.owner.all('PLACEOPT').find(row => row.place === bar.place && row.opkey === 'barIsOpen')!;
     await bar.waiter.sync(update('PLACEOPT', objid, { opkey: 'optionTaxRate', value: '0' }));

@@ -9,7 +9,7 @@ import { markDemo } from './store/demo-venues';
 import { plant } from './store/seed';
 
 /** Fills an empty data folder, so that the first person who opens the application finds a venue at work. */
-export async function fillWithDemo({ store, site, sessions, books }: Services): Promise<void> {
+export async function fillWithDemo({ store, site, sessions, books, numbers }: Services): Promise<void> {
     if (store.find('USER', {}).length > 0) return;
     const { tables: all, owner, waiter } = demoVenue();
     const accounts = { USER: all.USER.filter(({ objid }) => objid === owner || objid === waiter) };
@@ -26,6 +26,7 @@ export async function fillWithDemo({ store, site, sessions, books }: Services): 
             store.find('PLACE', {}).map(({ objid }) => objid),
         );
         for (const { objid, email } of tables.USER) sessions.logins.addAccount(idOf('USER', objid), email as string);
+        numbers.noteOrders();
         books.logPast(store.find('TICKET', {}));
         // The other people of the demo are only names: nobody can log in as them.
         return [owner, waiter].map(user => {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openDemo } from './testing/demo';
 import { serve, type TestServer } from './testing/serve';
 import { insert, openVenue, sitDown, update, type Follower } from './testing/venue';
 
@@ -49,6 +50,15 @@ it('leaves the numbers of staff to their device, and gives them back to one that
     expect(await counters(waiter)).toEqual({ T: 41, last });
     await bar.owner.catchUp();
     expect(bar.owner.all('PLACE')[0].tickets).toContain(reserved.objid);
+});
+
+it('goes on after the orders that the demo came with', async () => {
+    const { server: demo, waiter, place } = await openDemo();
+    const known = waiter.all('TICKET').map(({ orderno }) => orderno);
+    const order = insert('TICKET', { place, status: 'AC' });
+    await waiter.sync(order);
+    expect(known).not.toContain(waiter.rows.get(`TICKET${waiter.idOf(order)}`)!.orderno);
+    await demo.close();
 });
 
 it('gives no number to two guests, whether it reserved them or not', async () => {

@@ -1,7 +1,7 @@
 import type { ChangeRecord } from '@wire/records';
 import { toServerTime } from '@wire/time';
 import { strToU8, zipSync } from 'fflate';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument } from 'pdf-lib';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
@@ -341,6 +341,15 @@ describe('files and pictures', () => {
             10,
         );
         expect(readFileSync(join(bar.server.dataDir, 'log', files('log')[0]), 'utf8')).toContain('"message":"hello"');
+        // Others may have filled the folder long ago.
+        for (let count = 0; count < 70; count++) {
+            writeFileSync(join(bar.server.dataDir, 'log', `old${count}.log`), '');
+            utimesSync(join(bar.server.dataDir, 'log', `old${count}.log`), 0, 0);
+        }
+        const next = await device.ask('logger/writer.php', {}, { command: 'INI', source: 'next', logs });
+        expect(next.errorcode).toBe(0);
+        expect(files('log')).toHaveLength(60);
+        expect(files('log')).toContain('next.log');
     });
 });
 

@@ -27,6 +27,15 @@ it('keeps a file that comes after its empty link, and one that comes after a rem
     expect(await urlAfter({ b64 })).toBe(first);
 });
 
+it.each(['java\nscript:alert(1)', '\x01javascript:alert(1)', 'data:text/html,x', 'ftp://bar.example'])(
+    'keeps no link that guests should not open: %j',
+    async url => {
+        const link = insert('PLACELINK', { place, link: 'facebook', url });
+        await owner.sync(link, insert('PLACELINK', { place, link: 'instagram', url: 'www.bar.example/menu' }));
+        expect(owner.last.refused).toEqual([link.relation]);
+    },
+);
+
 it('changes the settings of the sending device only, whatever it believes of the others', async () => {
     const second = await follow(server, 'owner@zentabo.example', { place });
     const [one, two] = [owner.device.name, second.device.name];

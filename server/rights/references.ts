@@ -22,14 +22,28 @@ export function isSound({ table, before, values, venue }: Proposal, caller: Call
                 if (store.venueOf(to, id) !== venue) return false;
                 return isStaff(caller.roleAt(venue!)) || store.makerOf(to, id) === caller.session;
             case 'SESSION':
-                // A guest's session names its table, and whoever knows that finds the picture of its code.
-                return [null, venue].includes(store.venueOf(to, id));
+                return id === caller.session || isKnownHere(id, venue, store);
             case 'PLACE':
                 return id === venue || table === 'PLACE';
             default:
                 return store.venueOf(to!, id) === venue;
         }
     });
+}
+
+/**
+ * Whoever names a session gets its row: that of a guest, which tells its table, or of anybody else. So it has to belong to
+ * this venue, to its people, or to one of its orders.
+ */
+function isKnownHere(session: string, place: string | null, store: Store): boolean {
+    const home = store.venueOf('SESSION', session);
+    if (home || !place) return home === place;
+    const user = store.get('SESSION', session)?.user as string | null;
+    return (
+        store.get('PLACE', place)?.user === user ||
+        store.find('STAFF', { place, user }).length > 0 ||
+        store.find('TICKET', { place, session }).length > 0
+    );
 }
 
 /** A member of staff is somebody whose address the owner knows. */

@@ -15,6 +15,17 @@ export class Numbers {
         return `${day.replaceAll('-', '')}-${last}`;
     }
 
+    /** Goes on after the orders that are there already. */
+    noteOrders(): void {
+        const number = `json ->> '$.orderno'`;
+        const sql = `INSERT INTO order_number
+            SELECT venue, substr(${number}, 1, 4) || '-' || substr(${number}, 5, 2) || '-' || substr(${number}, 7, 2),
+                max(CAST(substr(${number}, 10) AS INTEGER))
+            FROM TICKET WHERE ${number} GLOB '[0-9]*-[0-9]*' GROUP BY 1, 2
+            ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`;
+        this._store.sql(sql).run();
+    }
+
     /** The highest numbers that a series has seen; letters without one are missing. */
     last(place: string, series: string): Partial<Record<InvoiceLetter, number>> {
         const sql = `SELECT letter, last FROM number WHERE venue = ? AND series = ?`;

@@ -22,6 +22,12 @@ export const paypalRules: Rules = {
     prepare: values => values,
 };
 
+/** As a browser reads it, which leaves out some signs and completes what begins without "https:". */
+function isWebAddress(text: string): boolean {
+    const base = 'https://zentabo.example/';
+    return URL.canParse(text, base) && ['http:', 'https:'].includes(new URL(text, base).protocol);
+}
+
 /** A link to the web, or an uploaded file, which the row then names by its address. */
 export const linkRules: Rules = {
     prepare(values, _before, { entry }, { site }) {
@@ -30,7 +36,7 @@ export const linkRules: Rules = {
             if (!name) throw new BadValue('no file of a known kind');
             return { ...values, url: `${site.root}upload/${name}` };
         }
-        if (/^\s*(javascript|data|vbscript):/i.test(values.url ?? '')) throw new BadValue('no web address');
+        if (values.url && !isWebAddress(values.url)) throw new BadValue('no web address');
         return values;
     },
 };

@@ -21,13 +21,23 @@ export const image: Handler = async ({ name }) => {
 interface Arriving {
     readonly id: string;
     readonly total: number;
-    readonly packets: string[];
-    readonly since: number;
+    readonly packets: Buffer[];
+    readonly end: NodeJS.Timeout;
 }
 
 const MOST_PACKETS = 60;
-const PATIENCE_MS = 10 * 60_000;
+const MOST_AT_ONCE = 4;
+/** How long the next packet may take. A file that never ends must not stay in memory. */
+const PATIENCE_MS = 90_000;
 const arriving = new Map<string, Arriving>();
+
+function begin(key: string, id: string, total: number): void {
+    clearTimeout(arriving.get(key)?.end);
+    arriving.delete(key);
+    if (arriving.size >= MOST_AT_ONCE) throw new Refusal(ErrorCode.Unapplicable);
+    const end = setTimeout(() => arriving.delete(key), PATIENCE_MS).unref();
+    arriving.set(key, { id, total, packets: [], end });
+}
 
 /** Takes an exported catalogue in packets, one after another, and adds its products with the last one. */
 export const importCatalog: Handler<PlaceCall> = ({ json, place, store, site }) => {
@@ -35,19 +45,19 @@ export const importCatalog: Handler<PlaceCall> = ({ json, place, store, site }) 
     const [id, base64] = [text(body.uuidv4, 60), text(body.base64, 4 * 1024 * 1024)];
     const [index, total] = [Number(body.index), Number(body.total)];
     if (!Number.isInteger(total) || total < 1 || total > MOST_PACKETS) throw new Refusal(ErrorCode.InvalidParameters);
-    for (const [key, { since }] of arriving) if (Date.now() - since > PATIENCE_MS) arriving.delete(key);
     const key = `${site.folder.root} ${place}`;
-    if (index === 0) arriving.set(key, { id, total, packets: [], since: Date.now() });
+    if (index === 0) begin(key, id, total);
     const current = arriving.get(key);
     // A repeated packet is one whose answer was lost.
     if (current?.id === id && index === current.packets.length - 1) return {};
     if (current?.id !== id || current.total !== total || index !== current.packets.length) {
         throw new Refusal(ErrorCode.InvalidParameters);
     }
-    current.packets.push(base64);
+    current.packets.push(Buffer.from(base64, 'base64'));
+    current.end.refresh();
     if (index < total - 1) return {};
+    clearTimeout(current.end);
     arriving.delete(key);
-    const groups = readCatalogue(Buffer.concat(current.packets.map(packet => Buffer.from(packet, 'base64'))));
-    new CatalogueImport(store, site.folder, place).add(groups);
+    new CatalogueImport(store, site.folder, place).add(readCatalogue(Buffer.concat(current.packets)));
     return {};
 };

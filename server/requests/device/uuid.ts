@@ -1,7 +1,10 @@
 import { ErrorCode } from '@wire/errors';
 import { randomUUID } from 'node:crypto';
+import { Limit } from '../../accounts/limits';
 import { Refusal, type Handler } from '../../answer';
 import { text } from '../../input';
+
+const newDevices = new Limit(100, 3600);
 
 /** Browsers of one kind calculate the same identifier; shared, it would give two tills one series of invoices. */
 const isShared = (device: string): boolean => device.startsWith('BROWSER');
@@ -15,8 +18,10 @@ export const getUuid: Handler = ({ query, numbers }) => {
 };
 
 /** Keeps what a phone calls itself. The first identifier stays, so nobody can rename another's phone. */
-export const setUuid: Handler = ({ query, numbers }) => {
+export const setUuid: Handler = ({ query, from, numbers }) => {
     const [device, uuid] = [text(query.calc, 200), text(query.uuid, 200)];
-    if (!isShared(device)) numbers.keepDevice(device, uuid);
+    if (isShared(device) || numbers.device(device)) return {};
+    newDevices.take(from);
+    numbers.keepDevice(device, uuid);
     return {};
 };

@@ -1,24 +1,27 @@
 import { ErrorCode } from '@wire/errors';
 import { createHmac, randomBytes } from 'node:crypto';
-import { appendFileSync, existsSync, readdirSync, renameSync, statSync } from 'node:fs';
+import { appendFileSync, existsSync, readdirSync, renameSync, statSync, unlinkSync } from 'node:fs';
+import { Limit } from '../../accounts/limits';
 import { Refusal, type Handler } from '../../answer';
 import type { DataFolder } from '../../folder';
 import { record, text } from '../../input';
 
 const LARGEST = 5 * 1024 * 1024;
 const MOST_LINES = 2000;
-/** Anybody may open a campaign, so their number has an end. */
+/** Anybody may open a campaign, so their number has an end, and the oldest gives way. */
 const MOST_FILES = 60;
+const campaigns = new Limit(10, 3600);
 
 /** Tokens name the campaign themselves, so nothing has to be kept for them; a restart ends them all. */
 const SECRET = randomBytes(32);
 const signed = (campaign: string): string => createHmac('sha256', SECRET).update(campaign).digest('base64url');
 
 /** Takes the log lines of a device whose campaign a person has started. */
-export const writer: Handler = ({ json, query, site }) => {
+export const writer: Handler = ({ json, query, from, site }) => {
     const body = record(json());
     if (body.command === 'INI') {
         const campaign = text(body.source, 60).replace(/[^\w-]/g, '_');
+        if (!existsSync(site.folder.path('log', `${campaign}.log`))) campaigns.take(from);
         write(site.folder, campaign, query.device, body.logs ?? []);
         return { authtok: `${campaign}.${signed(campaign)}` };
     }
@@ -29,13 +32,19 @@ export const writer: Handler = ({ json, query, site }) => {
     return {};
 };
 
+function makeRoom(folder: DataFolder): void {
+    const files = readdirSync(folder.path('log')).map(name => folder.path('log', name));
+    const newest = files.map(path => ({ path, at: statSync(path).mtimeMs })).sort((one, other) => other.at - one.at);
+    for (const { path } of newest.slice(MOST_FILES - 1)) unlinkSync(path);
+}
+
 function write(folder: DataFolder, campaign: string, device: string | undefined, logs: unknown): void {
     if (!Array.isArray(logs) || logs.length > MOST_LINES) throw new Refusal(ErrorCode.InvalidParameters);
     if (logs.length === 0) return;
     const path = folder.path('log', `${campaign}.log`);
     if (existsSync(path)) {
         if (statSync(path).size > LARGEST) renameSync(path, folder.path('log', `${campaign}.1.log`));
-    } else if (readdirSync(folder.path('log')).length >= MOST_FILES) throw new Refusal(ErrorCode.Unapplicable);
+    } else makeRoom(folder);
     const time = new Date().toISOString();
     const lines = logs.map(entry => {
         const { level, message, extras } = record(entry);
