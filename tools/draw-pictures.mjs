@@ -76,6 +76,7 @@ const SHARED = {
     'newplace.jpg': ['venue-fresh', 800],
     'product.png': ['product-menu', 400],
     'various.png': ['product-various', 400],
+    'extra.png': ['venue-harbour', 400],
     'success.png': ['result-success', 320],
     'failure.png': ['result-failure', 320],
 };

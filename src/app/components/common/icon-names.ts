@@ -61,6 +61,7 @@ export {
     searchOutline,
     serverOutline,
     storefrontOutline,
+    star,
     swapHorizontalOutline,
     trashOutline,
     walkOutline,

@@ -1,4 +1,131 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { GenericUtils } from '../../../modules/common/generic-utils';
+import { toastService } from '../../../modules/common/toast-service';
+import { guestService } from '../../../modules/guest/guest-service';
+import { canOrder } from '../../../modules/model/guest-order';
+import type { Product } from '../../../modules/model/product';
+import type { QrCode } from '../../../modules/model/qr-code';
+import type { Ticket } from '../../../modules/model/ticket';
+import { viewService } from '../../../modules/view-service';
+import { IonIcon } from '../../common/icons';
+import { UiAmount } from '../../common/ui-amount/ui-amount';
+import { UiHidden } from '../../common/ui-hidden/ui-hidden';
+import { UiSearch } from '../../common/ui-search/ui-search';
+import { ProductMenu } from '../../model/product/menu/product-menu';
+import { orderableIn } from '../../model/product/ui-product-thumbnail/card-counts';
+import { UiProductThumbnail } from '../../model/product/ui-product-thumbnail/ui-product-thumbnail';
+import { UiProductView } from '../../model/product/ui-product-view/ui-product-view';
+import { UiTicketCart } from '../../model/ticket/ui-ticket-cart/ui-ticket-cart';
+import { UiPayment } from '../panel-payment/ui-payment';
 
-@Component({ selector: 'ui-order', template: '', changeDetection: ChangeDetectionStrategy.OnPush })
-export class UiOrder {}
+/** Why the cart or the payment gives the place back to the menu. */
+export type CloseReason = 'hide' | 'cancel' | 'empty' | 'commit' | 'paid';
+
+const TOAST_MS = 2000;
+
+/** The menu from which a guest orders, and the order that comes of it. */
+@Component({
+    selector: 'ui-order',
+    imports: [
+        FormsModule,
+        IonIcon,
+        UiAmount,
+        UiHidden,
+        UiPayment,
+        UiProductThumbnail,
+        UiProductView,
+        UiSearch,
+        UiTicketCart,
+    ],
+    templateUrl: './ui-order.html',
+    styleUrl: './ui-order.css',
+    host: { '[class.bare]': '!view.Scrollbar' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiOrder extends ProductMenu {
+    @Input({ required: true }) table: QrCode | null = null;
+    @Input() ticket: Ticket | null = null;
+    /** True when the order was sent, false when the guest gave it up. */
+    @Output() readonly onClose = new EventEmitter<boolean>();
+
+    protected readonly view = inject(viewService);
+    private readonly _guest = inject(guestService);
+    private readonly _toast = inject(toastService);
+
+    protected readonly normalize = GenericUtils.Normalize;
+    protected readonly product = signal<Product | null>(null);
+    protected readonly ShowTicket = signal(false);
+    protected readonly ShowPayment = signal(false);
+    protected readonly sending = signal(false);
+
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.place,
+            place => place.OnRefresh,
+        );
+        this.FollowHeld(
+            () => this.ticket,
+            ticket => ticket.OnRefresh,
+        );
+    }
+
+    // The menu
+
+    get CanSend(): boolean {
+        return (this.ticket?.Length ?? 0) > 0;
+    }
+
+    CanAdd(product: Product): boolean {
+        return canOrder(product);
+    }
+
+    /** A group is there as long as something in it is sold, also when all of that has run out. */
+    protected IsShown(product: Product): boolean {
+        return this.IsFound(product) && (!product.isgroup || orderableIn(product, 'GUEST') > 0);
+    }
+
+    protected override _isOffered(product: Product): boolean {
+        return !product.HideApp && !product.IsGeneric;
+    }
+
+    protected override _refresh(): void {
+        super._refresh();
+        while (this.level.parent && !this.level.products.length) this.MoveBack();
+    }
+
+    protected OnSelect(product: Product): void {
+        if (product.isgroup) this._enter(product);
+        else this.product.set(product);
+    }
+
+    // The order
+
+    protected async OnSendTicket(): Promise<void> {
+        if (this.sending() || !this.ticket) return;
+        this.sending.set(true);
+        try {
+            if (await this._guest.SendOrder(this.ticket)) this.OnClose('commit');
+        } finally {
+            this.sending.set(false);
+        }
+    }
+
+    /** The payment was asked for, or the guest is back at the menu with the same order. */
+    protected OnPayment(): void {
+        this.ShowPayment.set(false);
+        if (this.ticket && (this.ticket.IsToPay || this.ticket.IsPaid)) this.OnClose('paid');
+    }
+
+    OnClose(reason: CloseReason): void {
+        this.ShowTicket.set(false);
+        if (reason === 'hide') return;
+        if (reason === 'commit' && this.place.IsPrepay) return this.ShowPayment.set(true);
+        const isDone = reason === 'commit' || reason === 'paid';
+        if (!isDone && this.ticket) void this._guest.DropOrder(this.ticket);
+        if (reason === 'empty') this._toast.ShowAlert('primary', this.tr('@place_ticket_cancelled_toast'), TOAST_MS);
+        this.MoveHome();
+        this.onClose.emit(isDone);
+    }
+}

@@ -1,0 +1,114 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    EventEmitter,
+    Input,
+    OnChanges,
+    Output,
+    SimpleChanges,
+    inject,
+    signal,
+} from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { alertService } from '../../../../modules/common/alert-service';
+import { languageSupport } from '../../../../modules/common/language-support';
+import { guestService } from '../../../../modules/guest/guest-service';
+import type { Ticket } from '../../../../modules/model/ticket';
+import { viewService } from '../../../../modules/view-service';
+import { IonIcon } from '../../../common/icons';
+import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
+import { UiCartProduct } from '../../product/ui-cart-product/ui-cart-product';
+import { UiCartExtra } from '../ui-cart-extra/ui-cart-extra';
+import { UiCartOffer } from '../ui-cart-offer/ui-cart-offer';
+
+/** What the host does next: it alone shows, hides and drops orders. */
+export type CartEnd = 'hide' | 'cancel' | 'empty' | 'commit';
+
+/** The server takes no longer notes. */
+const LONGEST_NOTES = 2_000;
+
+/** The order of a guest or a delivery customer, before it is sent. */
+@Component({
+    selector: 'ui-cart-modify',
+    imports: [FormsModule, IonIcon, KbTextArea, UiAmount, UiCartExtra, UiCartOffer, UiCartProduct],
+    templateUrl: './ui-ticket-cart.html',
+    styleUrl: './ui-ticket-cart.css',
+    host: { '[class.bare]': '!view.Scrollbar' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiTicketCart extends languageSupport implements OnChanges {
+    @Input({ required: true }) ticket!: Ticket;
+    @Output() readonly onClose = new EventEmitter<CartEnd>();
+
+    protected readonly view = inject(viewService);
+    protected readonly longest = LONGEST_NOTES;
+    protected readonly IsSending = signal(false);
+    private readonly _alert = inject(alertService);
+    private readonly _guest = inject(guestService);
+
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.ticket,
+            ticket => ticket.OnRefresh,
+        );
+        this.FollowHeld(
+            () => this.ticket.place,
+            place => place.OnTargetRefresh('TICKET'),
+        );
+    }
+
+    /** Offers and supplements are worked out on an order that somebody works on. */
+    ngOnChanges({ ticket }: SimpleChanges): void {
+        const before = ticket?.previousValue as Ticket | undefined;
+        if (before) before.isopen = false;
+        this.ticket.isopen = true;
+    }
+
+    override OnDestroy(): void {
+        super.OnDestroy();
+        this.ticket.isopen = false;
+    }
+
+    get IsPrepay(): boolean {
+        return this.ticket.place!.IsPrepay && this.view.Access !== 'DEVRY';
+    }
+
+    OnHide(): void {
+        this.onClose.emit('hide');
+    }
+
+    /** On a phone the menu is behind the cart; on larger screens there is nothing to go back to. */
+    async OnClose(): Promise<void> {
+        if (this.view.Mobile) this.OnHide();
+        else await this._end('cancel', this.ticket.products.length > 0);
+    }
+
+    async OnCancel(): Promise<void> {
+        await this._end('cancel', !this.ticket.IsEmpty);
+    }
+
+    async OnClear(): Promise<void> {
+        await this._end('empty', !this.ticket.IsEmpty);
+    }
+
+    async OnCommit(): Promise<void> {
+        if (this.IsSending()) return;
+        if (this.view.Access === 'DEVRY') return this.onClose.emit('commit');
+        this.IsSending.set(true);
+        try {
+            if (await this._guest.SendOrder(this.ticket)) this.onClose.emit('commit');
+        } finally {
+            this.IsSending.set(false);
+        }
+    }
+
+    private async _end(reason: 'cancel' | 'empty', isAsked: boolean): Promise<void> {
+        const [title, message] =
+            reason === 'cancel'
+                ? ['@ticket_cancel_confirm_tittle', '@ticket_cancel_confirm_message']
+                : ['@ticket_remove_all_confirm_tittle', '@ticket_remove_all_confirm_message'];
+        if (!isAsked || (await this._alert.Ask(this.tr(title), this.tr(message)))) this.onClose.emit(reason);
+    }
+}
