@@ -110,7 +110,7 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
     'ui-area-view': { title: '@place_view_area_information', icon: 'map-outline', close },
     'ui-table-view': {
         ...{ title: '@place_table_display_info', icon: 'grid-outline', close },
-        load: () => import('../../model/table/ui-view/ui-view').then(({ UiQrCodeView }) => UiQrCodeView),
+        load: () => import('../../model/table/ui-table-view/ui-table-view').then(({ UiQrCodeView }) => UiQrCodeView),
     },
     'ui-product-edit': { title: '@place_product_edit_information', icon: 'beer-outline', close },
     'ui-offer-edit': { title: '@place_offer_edit_information', icon: 'pricetag-outline', close },

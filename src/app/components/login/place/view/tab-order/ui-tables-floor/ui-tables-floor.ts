@@ -36,8 +36,8 @@ import { Spot, spotsOf } from './spots';
 @Component({
     selector: 'ui-tables-floor',
     imports: [UiImage],
-    templateUrl: './ui-floor-view.html',
-    styleUrl: './ui-floor-view.css',
+    templateUrl: './ui-tables-floor.html',
+    styleUrl: './ui-tables-floor.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiViewFloorTables extends languageSupport implements OnChanges, AfterViewInit, OnDestroy {
