@@ -15,7 +15,7 @@ import { UiReportState } from '../common/ui-report-state/ui-report-state';
 import { SheetColumn, byNumber, byTime } from '../common/ui-sheet/sheet-column';
 import { UiSheet } from '../common/ui-sheet/ui-sheet';
 import { UiTool } from '../common/ui-tool/ui-tool';
-import { daysLater, monthsLater } from '../report-period/periods';
+import { daysLater, monthsLater, runningDay } from '../report-period/periods';
 import { AuditRow, MonthData, UiOneDayReport } from './one-day-report';
 import { monthRows } from './month-rows';
 import { UiMonthlyPrint } from './print-report/ui-monthly-print';
@@ -37,7 +37,7 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
     readonly OrderColumns = ticketColumns(this, clockText);
     readonly AuditColumns = this._auditColumns();
     /** The first day of the month in the selector. */
-    protected readonly _ini = signal(monthsLater(new Date(), 0, 1));
+    protected readonly _ini = signal(monthsLater(runningDay('00:00'), 0, 1));
     /** The days that are unfolded, by their start. */
     private readonly _opened = new Set<number>();
 

@@ -1,0 +1,53 @@
+import { TestBed } from '@angular/core/testing';
+import { expect, it } from 'vitest';
+import { openScreen } from '../../../../testing/screen';
+import { csvText } from '../common/csv-text';
+import { daysService, madeUpDays, rows, words } from '../testing/made-up-days';
+import { UiClientsPrint } from './print-report/ui-clients-print';
+import { UiClientsReport } from './ui-clients-report';
+
+async function report() {
+    const { data, place, tickets } = madeUpDays();
+    const { service, provider } = daysService(tickets, { step: 'WEEK' });
+    const opened = await openScreen(UiClientsReport, { data, inputs: { place, active: true }, providers: [provider] });
+    await opened.settle();
+    return { ...opened, service };
+}
+
+it('knows a client again by its tax number, and shows where it is now', async () => {
+    const { element, screen } = await report();
+    const clients = [...element.querySelectorAll('[data-id="clientsreport-select-client"]')].map(words);
+    expect(clients).toEqual(['Ríos, NIF/CIF: B1 Calle Nueva 8181,50€', '=Peña, NIF/CIF: G2 Plaza; 12,99€']);
+    TestBed.resetTestingModule();
+    const { element: page } = await openScreen(UiClientsPrint, { inputs: { report: screen } });
+    expect(rows(page.querySelector('table'))).toEqual([
+        '2024-2 | S1T2 | Si | No | 29/2/2024 14:30 | Tarjeta | 121,00€',
+        '2024-9 | S1T9 | Si | No | 1/3/2024 13:05 | Efectivo | 60,50€',
+    ]);
+});
+
+it('downloads what guests have written as texts, each in its cell', async () => {
+    const { screen } = await report();
+    expect(csvText(screen.OnDownload()!)).toBe(
+        `Ríos;Ingresos: 181.5€;
+B1;"Calle Nueva
+8";
+PEDIDO;TICKET;BAI;SII;FECHA PAGO;PAGADO;PRECIO;
+2024-2;S1T2;No;Si;29/2/2024 14:30;Tarjeta;121,00€;
+2024-9;S1T9;No;Si;1/3/2024 13:05;Efectivo;60,50€;
+
+'=Peña;Ingresos: 2.99€;
+G2;"Plaza; 1";
+PEDIDO;TICKET;BAI;SII;FECHA PAGO;PAGADO;PRECIO;
+2024-8;S1T8;No;No;1/3/2024 12:30;A cuenta;2,99€;
+
+`,
+    );
+});
+
+it('fetches complete tickets once, and a changed one again', async () => {
+    const { service, settle } = await report();
+    service.OnPeriodChanged.next();
+    await settle();
+    expect(service.TicketObjects.mock.calls.map(([ids]) => ids)).toEqual([['2', '8', '9'], []]);
+});

@@ -1,0 +1,60 @@
+import { describe, expect, it, vi } from 'vitest';
+import type { PeriodConfig, PeriodLength } from '../../../modules/report-service';
+import { latestPeriod, moved, parseDay, parseTime, periodEnd, periodStart, periodSteps } from './periods';
+
+const tr = (key: string) => key;
+const day = (date: Date) => `${date.getDate()}/${date.getMonth() + 1}/${date.getFullYear() % 100}`;
+const span = (config: PeriodConfig) => `${day(periodStart(config))}-${day(periodEnd(config))}`;
+
+function pressed(now: Date, step: PeriodLength, time = '00:00'): PeriodConfig {
+    vi.useFakeTimers({ now });
+    try {
+        return latestPeriod(step, time);
+    } finally {
+        vi.useRealTimers();
+    }
+}
+
+it.each<[PeriodLength, Date, string, string]>([
+    ['WEEK', new Date(2024, 2, 6), '29/2/24-7/3/24', '22/2/24-29/2/24'],
+    ['MONTH', new Date(2024, 2, 5), '6/2/24-6/3/24', '6/1/24-6/2/24'],
+    ['MONTH', new Date(2023, 2, 30), '28/2/23-31/3/23', '31/1/23-28/2/23'],
+    ['3MONTH', new Date(2024, 4, 30), '29/2/24-31/5/24', '30/11/23-29/2/24'],
+    ['YEAR', new Date(2024, 1, 28), '28/2/23-29/2/24', '28/2/22-28/2/23'],
+])('a %s chosen on %s holds that day, and touches the one before', (step, now, latest, before) => {
+    const config = pressed(now, step);
+    expect(span(config)).toBe(latest);
+    expect(span({ ...config, inidate: moved(config, -1) })).toBe(before);
+});
+
+it('counts the hours after midnight with the day that is still running', () => {
+    expect(span(pressed(new Date(2024, 2, 5, 1, 30), 'DAY', '06:00'))).toBe('4/3/24-5/3/24');
+    expect(span(pressed(new Date(2024, 2, 5, 6), 'DAY', '600'))).toBe('5/3/24-6/3/24');
+});
+
+describe('the columns of a period', () => {
+    const steps = (step: PeriodLength, inidate: Date, time = '00:00') =>
+        periodSteps({ step, inidate, day: inidate.getDate(), time }, tr);
+
+    it('end where the period ends, also for a year that begins on the 31st', () => {
+        const year = steps('YEAR', new Date(2023, 0, 31));
+        expect(year.map(({ date }) => day(date)).join(' ')).toBe(
+            '31/1/23 28/2/23 31/3/23 30/4/23 31/5/23 30/6/23 31/7/23 31/8/23 30/9/23 31/10/23 30/11/23 31/12/23 31/1/24',
+        );
+        expect(year[0].text).toBe('@mt00');
+    });
+
+    it('are the hours from the start of the day, or days with their names', () => {
+        const hours = steps('DAY', new Date(2024, 2, 5), '06:00').map(({ text }) => text);
+        expect([hours.length, hours[0], hours[23], hours[24]]).toEqual([25, '06:00', '05:00', '06:00']);
+        expect(steps('MONTH', new Date(2024, 1, 6))[0].text).toBe('@wd01 6');
+        expect(steps('3MONTH', new Date(2024, 1, 6))[0].text).toBe('6/2/24');
+    });
+});
+
+it('takes only days and times that there are', () => {
+    expect(['31/3/2024', '05/03/2024', '29/2/2024'].map(text => parseDay(text) !== null)).toEqual([true, true, true]);
+    expect(['29/2/2023', '5/13/2024', '5/3', '5//2024', 'x/1/2024'].map(parseDay)).toEqual(Array(5).fill(null));
+    expect(['930', '09:30', ' 9:30 '].map(parseTime)).toEqual(Array(3).fill([9, 30]));
+    expect(['24:00', '7:5', '', '12345'].map(parseTime)).toEqual(Array(4).fill(null));
+});
