@@ -1,47 +1,62 @@
+import { UnitEvents } from '@wire/flags';
 import type { TableName } from '@wire/tables';
 import { sumCents } from '../../src/app/modules/model/price-parts';
 import type { Row, Store } from '../store/store';
+import { isPaidUnit, isSettled, isTaken, type Payments } from './payments';
 
 /** What makes up a ticket's price. */
 const PARTS: ReadonlySet<TableName> = new Set(['TICKET', 'TICKETPRODUCT', 'TICKETOFFER', 'TICKETEXTRA'] as const);
 
-/** Where a unit's flags say that it was given back, and that it was paid. */
-const [RETURNED, PAID] = [1, 4];
-
-/** The money for the ticket has come, whatever happened to the order after that. A ticket opened again has lost the time. */
-export const isSettled = (ticket: Row | null): boolean =>
-    ticket?.status === 'PD' || (Boolean(ticket?.paidon) && ['RD', 'CC', 'DE'].includes(ticket!.status as string));
-
-export const isPaidUnit = (flags: string | null | undefined): boolean => flags?.[PAID] === '1';
+const unitsOf = (ticket: Row, store: Store, status: string) =>
+    store.find('TICKETPRODUCT', { ticket: ticket.objid, status });
 
 /** The units of a paid ticket that came while another device took the money for the others. */
 export function lateUnits(ticket: Row | null, store: Store): readonly Row[] {
-    if (!ticket || !isSettled(ticket)) return [];
-    const units = store.find('TICKETPRODUCT', { ticket: ticket.objid, status: 'AC' });
-    const late = units.filter(({ flags }) => !isPaidUnit(flags as string | null));
+    if (!ticket || !isTaken(ticket)) return [];
+    const units = unitsOf(ticket, store, 'AC');
+    const late = units.filter(({ flags }) => !isPaidUnit(flags, ticket));
     return late.length < units.length ? late : [];
 }
 
 /** The units that were taken off a ticket while another device took the money for them. */
 export function lostUnits(ticket: Row | null, store: Store): readonly Row[] {
     if (!ticket || !isSettled(ticket)) return [];
-    const units = store.find('TICKETPRODUCT', { ticket: ticket.objid, status: 'DE' });
-    return units.filter(({ flags }) => isPaidUnit(flags as string) && (flags as string)[RETURNED] !== '1');
+    return unitsOf(ticket, store, 'DE').filter(({ flags }) => {
+        return UnitEvents.has(flags as string, 'PD') && !UnitEvents.has(flags as string, 'UN');
+    });
+}
+
+/** An order that was cancelled, or merged into another one, while a unit came onto it or could not leave it. */
+export function isStranded(ticket: Row | null, store: Store): boolean {
+    const isOver = ticket?.status === 'CC' || ticket?.status === 'DE';
+    return isOver && !isTaken(ticket) && unitsOf(ticket!, store, 'AC').length > 0;
+}
+
+/** An order whose units were paid for on another ticket. */
+export function isEmptied(ticket: Row | null, store: Store): boolean {
+    if (!ticket || isTaken(ticket) || ['PA', 'PR', 'CC', 'DE'].includes(ticket.status as string)) return false;
+    return !store.find('TICKETPRODUCT', { ticket: ticket.objid }).some(({ status }) => status !== 'DE');
 }
 
 /**
  * The changed tickets that two devices have worked on, neither of which had heard of the other: the price is not the sum
  * of what is on them, or not all of that was paid, or more.
  */
-export function mergedTickets(changed: readonly { table: TableName; objid: string }[], store: Store): string[] {
+export function mergedTickets(
+    changed: readonly { table: TableName; objid: string }[],
+    { missing }: Payments,
+    store: Store,
+): string[] {
     const tickets = changed
         .filter(({ table }) => PARTS.has(table))
         .map(({ table, objid }) => store.ticketOf(table, objid));
-    return [...new Set(tickets)]
+    return [...new Set([...tickets, ...missing])]
         .filter(id => id !== null)
         .filter(id => {
             const ticket = store.get('TICKET', id);
-            return [lateUnits, lostUnits].some(find => find(ticket, store).length) || !isSummedUp(ticket, store);
+            if (missing.has(id)) return true;
+            if (lateUnits(ticket, store).length || lostUnits(ticket, store).length) return true;
+            return isStranded(ticket, store) || !isSummedUp(ticket, store) || !isInvoiced(ticket, store);
         });
 }
 
@@ -54,4 +69,14 @@ function isSummedUp(ticket: Row | null, store: Store): boolean {
     const single = units.filter(({ offer }) => !applied.has(offer as string));
     const sum = sumCents([...single, ...offers, ...extras], ({ charge }) => Number(charge));
     return units.length === 0 || sum === Number(ticket.price);
+}
+
+/** The device that took the money may send nothing more, and leave another invoice than that of the paid amount. */
+function isInvoiced(ticket: Row | null, store: Store): boolean {
+    if (!isTaken(ticket) || ['CC', 'DE'].includes(ticket!.status as string)) return true;
+    const records = store.find('TICKETCHANGE', { ticket: ticket!.objid }).filter(({ reason }) => reason !== 'T');
+    const followed = new Set(records.map(({ prev }) => prev));
+    const standing = records.filter(({ objid, reason }) => reason !== 'C' && !followed.has(objid));
+    if (!records.length || !(ticket!.products as string[]).length) return true;
+    return standing.length === 1 && Number(standing[0].total) === Number(ticket!.price);
 }

@@ -5,7 +5,7 @@ import { TicketCommit } from '../../src/app/modules/model/ticket-commit';
 import type { Services } from '../answer';
 import { markChecked, markPriced, markUnchecked } from '../store/guest-orders';
 import { signOrders } from './document-signing';
-import { lateUnits, lostUnits } from './merged-tickets';
+import { isEmptied, isStranded, lateUnits, lostUnits } from './merged-tickets';
 import { takeNewUnits } from './new-orders';
 import { printNewUnits } from './slips';
 import { openTicket } from './stored-ticket';
@@ -29,19 +29,25 @@ export async function checkOrders(
     }
 }
 
-/** Works out again what tickets cost to which several devices have added something. Their offers stay as they are. */
+/** Works out again what tickets cost that several devices have changed at once, and records it. */
 export async function addUp(tickets: readonly string[], services: Services): Promise<void> {
     for (const id of tickets) {
         try {
-            const isOwing = oweLost(id, services);
-            const { ticket, data } = openTicket(services.store.get('TICKET', id)!, services);
+            oweLost(id, services);
+            const row = services.store.get('TICKET', id)!;
+            const { ticket, data } = openTicket(row, services);
             const part = partOff(ticket, services);
             ticket.FieldChanged('price');
-            ticket.DoUpdate();
+            if (isEmptied(row, services.store)) ticket.status = 'DE';
+            // Its offers ended with it. On other tickets they stay as they are.
+            if (isStranded(row, services.store)) {
+                ticket.status = 'AC';
+                ticket.Reckon();
+            } else ticket.DoUpdate();
             data.PushChange([...(part?.Commit ?? []), ...ticket.Commit]);
             await data.CommitChanges();
             const other = part && services.store.byUuid('TICKET', part._uuid);
-            if (isOwing || other) await record(other ? [id, other.objid] : [id], services);
+            await record(other ? [id, other.objid] : [id], services);
         } catch (error) {
             console.error(`[ORDERS] could not add up ticket ${id}`, error);
         }
@@ -71,18 +77,16 @@ function partOff(ticket: Ticket, { store }: Services): Ticket | null {
 }
 
 /** What was taken off a ticket, or cancelled with it, while another device took the money for it is to be given back. */
-function oweLost(id: string, { store }: Services): boolean {
+function oweLost(id: string, { store }: Services): void {
     const ticket = store.get('TICKET', id);
     const lost = lostUnits(ticket, store);
-    if (!lost.length) return false;
+    if (!lost.length) return;
     store.write(() => {
         for (const { objid, flags } of lost) {
             const values = { status: 'UN', flags: UnitEvents.with(flags as string, { UN: true, DE: false }) };
             store.update('TICKETPRODUCT', objid, values);
         }
-        if (ticket!.status === 'DE') store.update('TICKET', id, { status: 'CC' });
     });
-    return true;
 }
 
 /** The device that did not know of the payment has recorded another ticket than the one that was paid. */

@@ -22,5 +22,8 @@ export function openTicket({ objid: id, place, session: opener }: Row, services:
         if (refused.length) console.error(`[ORDERS] ticket ${id}: refused`, refused);
         for (const task of after) afterwards.run(task);
     });
-    return { ticket: data.storage.GetByRef('TICKET', id) as Ticket, data, session };
+    const ticket = data.storage.GetByRef('TICKET', id) as Ticket;
+    // A device that knows of no units may not have loaded them yet; here there are none.
+    ticket.AddChild('products', null);
+    return { ticket, data, session };
 }

@@ -5,6 +5,7 @@ import type { Services } from '../answer';
 import { keepUpload, type Upload } from '../files';
 import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
 import { mergedTickets } from '../orders/merged-tickets';
+import { Payments } from '../orders/payments';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
@@ -36,6 +37,7 @@ export interface Applied {
 /** What the rules of a table work with. */
 export interface Work extends Services {
     readonly caller: Caller;
+    readonly payments: Payments;
     readonly after: (() => Promise<void> | void)[];
 }
 
@@ -46,14 +48,12 @@ export interface Work extends Services {
 export function applyChanges(records: readonly unknown[], caller: Caller, services: Services): Applied {
     const applied: Applied = { echoes: [], refused: [], orders: new Map(), merged: [], after: [] };
     if (records.length === 0) return applied;
-    const work: Work = { ...services, caller, after: applied.after };
+    const changes = records.map(readChange).filter(change => change !== null);
+    if (changes.length < records.length) console.warn('[SYNC] left out an entry that is no change');
     services.store.write(() => {
-        for (const record of records) {
-            const change = readChange(record);
-            if (!change) {
-                console.warn('[SYNC] left out an entry that is no change');
-                continue;
-            }
+        const payments = new Payments(changes, caller, services.store);
+        const work: Work = { ...services, caller, payments, after: applied.after };
+        for (const change of changes) {
             const echo = attempt(change, work);
             if (!echo.accepted) applied.refused.push(relationOf(change));
             if (echo.objid) applied.echoes.push({ change, objid: echo.objid, inserted: echo.inserted });
@@ -64,7 +64,7 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
             services.store.touch('SESSION', caller.session);
         }
         applied.orders = takeGuestOrders(changed, caller, services.store);
-        applied.merged = mergedTickets(changed, services.store).filter(id => !applied.orders.has(id));
+        applied.merged = mergedTickets(changed, payments, services.store).filter(id => !applied.orders.has(id));
         // What guests owe is entered once it has been worked out.
         const settled = changed.filter(
             ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),

@@ -1,8 +1,9 @@
+import { TicketFlags, UnitEvents } from '@wire/flags';
 import type { InvoiceLetter } from '@wire/invoice-numbers';
 import { toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/local-time';
-import { isPaidUnit, isSettled } from '../orders/merged-tickets';
+import { isPaidUnit, isTaken } from '../orders/payments';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
 import { GUEST_SERIES } from '../store/numbers';
@@ -10,18 +11,16 @@ import type { Row, Store } from '../store/store';
 import { BadValue } from '../store/values';
 import { fromLocalTime, zoneOf } from '../zone';
 import type { Work } from './apply';
-import { unchanged, type Change } from './records';
+import { unchanged } from './records';
 import type { Rules } from './rules';
 
 const DAY = 86400_000;
-/** Where a unit's flags say that it is ready, and that it was paid. */
-const [READY, PAID] = [2, 4];
 
 export const ticketRules: Rules = {
-    prepare(values, before, change, work) {
+    prepare(values, before, _change, work) {
         const { store, numbers, caller } = work;
         const place = (before?.place ?? values.place) as string;
-        let next: Fields = { ...values, ...keptPayer(values, before), ...keptPayment(values, before, change) };
+        let next: Fields = { ...values, ...keptPayer(values, before), ...keptPayment(values, before, work) };
         if (!isStaff(caller.roleAt(place))) {
             next = { ...next, ...guestNumber(next, before, place, work) };
         }
@@ -41,33 +40,66 @@ function keptPayer({ paidby, status, payment }: Fields, before: Row | null): Fie
     return before?.paidby && !paidby && !cleared ? { paidby: before.paidby as string } : {};
 }
 
-/** Whoever says that an order is ready, or sends more of it, may not have heard yet that it was paid. */
-function keptPayment({ status, flags }: Fields, before: Row | null, { changed, entry }: Change): Fields {
-    if (before?.status !== 'PD' || !changed || entry.payment) return {};
-    const isOpened = changed.includes('payment') || changed.includes('paidon');
-    if (isOpened || (status !== 'RD' && status !== 'AC')) return {};
-    return { status: 'PD', flags: flags && `${flags.slice(0, 3)}01` };
+/** Who has not heard of a payment changes nothing of what was paid; other news of the order is welcome. */
+function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work): Fields {
+    if (!before || !payments.unheard.has(before.objid)) return {};
+    const kept = ['status', 'payment', 'paidby', 'paidon', 'given', 'account', 'price', 'refund'];
+    const [TicketToPay, TicketPaid] = (['TicketToPay', 'TicketPaid'] as const).map(name =>
+        TicketFlags.has(before.flags as string, name),
+    );
+    return {
+        ...Object.fromEntries(kept.map(name => [name, before[name] as string | null])),
+        flags: TicketFlags.with(flags, { TicketToPay, TicketPaid }),
+    };
 }
 
-/** While a ticket is paid, so are its units, and one that is being paid stays ready, also for devices that have not heard. */
+/** What was paid stays on its ticket, at the price that it was paid with. Nothing that was not comes onto a paid ticket. */
 export const lineRules: Rules = {
-    prepare(given, before, _change, { store }) {
-        const values = before ? { ...given, ...keptTicket(given, before, store) } : given;
-        const { flags } = values;
-        const known = before?.flags as string | null | undefined;
-        if (!flags || !known) return values;
-        const isPaid = known[PAID] === '1' && isSettled(store.get('TICKET', before!.ticket as string));
-        const isReady = known[READY] === '1' && known[PAID] !== '1' && flags[PAID] === '1';
-        const kept = [...flags].map((flag, at) => ((at === PAID && isPaid) || (at === READY && isReady) ? '1' : flag));
-        return { ...values, flags: kept.join('') };
+    prepare(values, before, _change, { store, payments }) {
+        if (!before) return values;
+        const [known, home] = [before.flags as string | null, store.get('TICKET', before.ticket as string)];
+        const isMoved = Boolean(values.ticket) && values.ticket !== before.ticket;
+        const goal = isMoved ? store.get('TICKET', values.ticket) : home;
+        if (!home || !goal) return values;
+        const isPaid = payments.taken.has(goal.objid) || isPaidUnit(values.flags, goal);
+        const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
+        if (wasPaid && (isMoved || !isPaid)) {
+            if (isMoved) payments.missing.add(goal.objid);
+            if (isMoved && isPaid) oweTwice(before.objid, values, store);
+            const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };
+            return { status: values.status, flags: UnitEvents.with(values.flags, events) };
+        }
+        if (isMoved && !isPaid && isTaken(goal)) return { ...values, ticket: home.objid };
+        if (isMoved && isPaid) payments.missing.add(home.objid);
+        // One that is being paid stays ready, also for a device that has not heard that it is.
+        const isReady = isPaid && UnitEvents.has(known, 'RD');
+        return isReady ? { ...values, flags: UnitEvents.with(values.flags, { RD: true }) } : values;
     },
 };
 
-/** What was taken off a paid ticket, since nobody had paid for it, stays off when a device has not heard of that yet. */
-function keptTicket({ ticket, flags }: Fields, before: Row, store: Store): Fields {
-    const isMoved = ticket && ticket !== before.ticket && !isPaidUnit(flags) && isSettled(store.get('TICKET', ticket));
-    return isMoved ? { ticket: before.ticket as string } : {};
+/** A unit that was paid on two tickets stays on the first; on the other one it waits for its refund. */
+function oweTwice(unit: string, values: Fields, store: Store): void {
+    const uuid = `${unit}-${values.ticket}`;
+    if (store.byUuid('TICKETPRODUCT', uuid)) return;
+    const flags = UnitEvents.with(values.flags, { UN: true, PD: true });
+    const { objid: product } = store.insert('TICKETPRODUCT', { ...values, status: 'UN', flags }, { uuid });
+    for (const { prodopt } of store.find('TICKETOPTION', { product: unit })) {
+        store.insert('TICKETOPTION', { product, prodopt: prodopt as string });
+    }
 }
+
+/** The offers and supplements of a paid ticket are those that it was paid with. */
+export const appliedRules: Rules = {
+    prepare(values, before, { entry }, { payments }) {
+        const ticket = (before?.ticket ?? values.ticket) as string;
+        if (payments.unheard.has(ticket)) {
+            if (!before) return { ...values, status: 'DE' };
+            // A supplement that is taken off too late has to be given back.
+            return values.status === 'UN' ? { status: 'UN' } : {};
+        }
+        return payments.taken.has(ticket) ? { ...values, status: entry.status as string } : values;
+    },
+};
 
 /** All guests of a venue share one series, so a number that another order may hold already is replaced. */
 function guestNumber(values: Fields, before: Row | null, place: string, { numbers }: Work): Fields {

@@ -5,7 +5,7 @@ import type { Work } from './apply';
 import type { Change } from './records';
 import { linkRules, optionRules, paypalRules, printerRules, serviceRules, tableRules } from './rules-venue';
 import { userRules } from './rules-people';
-import { askRules, baiRules, changeRules, lineRules, ticketRules } from './rules-ticket';
+import { appliedRules, askRules, baiRules, changeRules, lineRules, ticketRules } from './rules-ticket';
 
 /** What a table asks for beyond rights and formats. */
 export interface Rules {
@@ -31,6 +31,8 @@ const RULES: Partial<Record<TableName, Rules>> = {
     USER: userRules,
     TICKET: ticketRules,
     TICKETPRODUCT: lineRules,
+    TICKETOFFER: appliedRules,
+    TICKETEXTRA: appliedRules,
     ASKWAITER: askRules,
     TICKETCHANGE: changeRules,
     TICKETBAI: baiRules,

@@ -16,6 +16,7 @@ export class DraftItem {
         data: ModelSurroundings,
     ) {
         this.item = new DrawItem(null, data);
+        this.item.render = true;
         this._taken = { ...this.item.Record };
         this.Merge();
     }
@@ -40,6 +41,7 @@ export class DraftItem {
             );
         if (live.area !== area) live.area = area;
         area.AddDrawable(live);
+        item.render = false;
         return live;
     }
 }

@@ -36,6 +36,8 @@ export abstract class DataObject extends RelatedObject {
     private _taken: Set<string> | null = null;
     /** A row that came while local changes were pending; applied when they are dropped. */
     private _refused: Row | null = null;
+    /** A record with all fields has been handed on: later ones name those that they change. */
+    private _isWritten = false;
     private _copyof: DataObject | null = null;
     private _streams: Record<string, Subject<unknown>> | null = null;
     private _refresh: Subject<void> | null = null;
@@ -186,10 +188,10 @@ export abstract class DataObject extends RelatedObject {
         this.data.storage.AddObject(this);
     }
 
-    /** The fields that were changed here since the object came from the server; null when it has not, or none was. */
+    /** The fields that were changed here since the server had the object; null when it has not, or none was. */
     protected _FieldsSinceRow(): string[] | null {
         const changed = this._changed;
-        if (!this._row || !changed?.size) return null;
+        if ((!this._row && !this._isWritten) || !changed?.size) return null;
         const { plain, references } = this._schema;
         return [...plain, ...references].filter(({ name }) => changed.has(name)).map(({ wire }) => wire);
     }
@@ -198,6 +200,7 @@ export abstract class DataObject extends RelatedObject {
         // Records of earlier commits may still be waiting to be handed on.
         if (this._changed) this._taken = new Set([...(this._taken ?? []), ...this._changed]);
         this._changed = this._refused = null;
+        this._isWritten = true;
     }
 
     override OnAccepted(): void {
@@ -206,6 +209,7 @@ export abstract class DataObject extends RelatedObject {
 
     override OnRefused(record: ChangeRecord): void {
         super.OnRefused(record);
+        if (!record.changed) this._isWritten = false;
         for (const name of this._taken ?? []) (this._changed ??= new Set()).add(name);
         this._taken = null;
     }

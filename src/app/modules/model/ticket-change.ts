@@ -61,7 +61,8 @@ export class TicketChange extends TicketChangeData {
         const { ticket, client } = this;
         if (!ticket) return null;
         if (ticket.IsCancelled) return this.reason === 'C' ? null : 'C';
-        if (toCents(ticket.price ?? 0) !== toCents(this.total ?? 0)) return 'P';
+        // An order that was cancelled and stands again needs a new invoice.
+        if (this.reason === 'C' || toCents(ticket.price ?? 0) !== toCents(this.total ?? 0)) return 'P';
         if (ticket.Client === client) return null;
         return client ? 'D' : 'I';
     }

@@ -365,6 +365,9 @@ export class Ticket extends TicketRecords {
             this.DoPrint(Boolean(drawer), true, true);
             // What staff took off before was never charged, so it can't be given back either.
             for (const applied of this.extras) if (applied.status === 'UN') applied.status = 'DE';
+            // All that was paid is sent with the payment: another device may be changing it at this moment.
+            for (const applied of [...this.offers, ...this.extras]) if (applied.IsValid) applied.Touch();
+            this.FieldChanged('price');
         }
         if (this.patchValue(this.Record, 'payment', value)) this.FieldChanged('payment');
         if (value) this.status = value === 'PAYACCOUNT' ? 'PP' : 'PD';
@@ -575,8 +578,6 @@ export class Ticket extends TicketRecords {
     /** Somebody works on the ticket here. What the server sends has its sums already. */
     private get _IsWorked(): boolean {
         if (this.isopen || this.IsChanged) return true;
-        // During a load thousands of units come before their tickets, and each would look at the others.
-        if (!this.IsLoaded) return false;
         return CHARGED.some(name => this._lists[name]?.Some(child => child.IsChanged));
     }
 

@@ -1,0 +1,45 @@
+import { UnitEvents } from '@wire/flags';
+import { isStaff, type Caller } from '../rights/caller';
+import type { Row, Store } from '../store/store';
+import type { Change } from '../sync/records';
+
+/** The money for the ticket has come, whatever happened to the order after that. A ticket opened again has lost the time. */
+export const isSettled = (ticket: Row | null): boolean =>
+    ticket?.status === 'PD' || (Boolean(ticket?.paidon) && ['RD', 'CC', 'DE'].includes(ticket!.status as string));
+
+/** Paid, or put on a customer's account: what is on it is asked of nobody else. */
+export const isTaken = (ticket: Row | null): boolean => isSettled(ticket) || Boolean(ticket?.account);
+
+/** Whether a unit with these flags is one of those that its ticket was paid with, or put on an account. */
+export function isPaidUnit(flags: unknown, ticket: Row | null): boolean {
+    const text = flags as string | null | undefined;
+    return UnitEvents.has(text, 'PD') || (!isSettled(ticket) && Boolean(ticket?.account) && UnitEvents.has(text, 'PP'));
+}
+
+/**
+ * What one request has to do with payments. Two devices may work on a ticket at once: what was paid stands as the device
+ * that took the money saw it, whichever of them is heard first.
+ */
+export class Payments {
+    /** Paid tickets that the sender still takes for open ones. */
+    readonly unheard = new Set<string>();
+    /** Paid tickets that the sender opens again. */
+    readonly reopened = new Set<string>();
+    /** Tickets that the sender has taken the money for. */
+    readonly taken = new Set<string>();
+    /** Tickets that lack units which some device counts on them, since those were paid on another one. */
+    readonly missing = new Set<string>();
+
+    constructor(changes: readonly Change[], caller: Caller, store: Store) {
+        for (const { table, objid, uuid, entry, requires, changed } of changes) {
+            if (table !== 'TICKET') continue;
+            const before = store.get(table, objid) ?? (uuid ? store.byUuid(table, uuid) : null);
+            if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
+            const knows = Boolean(entry.paidon || entry.account || requires.account);
+            const isOpened = changed?.some(name => name === 'paidon' || name === 'account');
+            if (!isTaken(before)) {
+                if (knows) this.taken.add(before.objid);
+            } else if (!knows && 'paidon' in entry) (isOpened ? this.reopened : this.unheard).add(before.objid);
+        }
+    }
+}
