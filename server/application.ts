@@ -1,13 +1,17 @@
 import fastifyStatic from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import { existsSync } from 'node:fs';
+import { contentPolicy } from './content-policy';
+import type { Site } from './site';
 
 /** A file whose name changes with its content. */
 const NAMED_BY_CONTENT = /-[A-Z0-9]{8}\.\w+(\.br|\.gz)?$/;
 const YEAR = 365 * 24 * 60 * 60;
 
+const PAGE = /\.html(\.br|\.gz)?$/;
+
 /** The application's pages; an address that names no file opens the application, whose router knows it. */
-export async function serveApplication(app: FastifyInstance, root: string): Promise<void> {
+export async function serveApplication(app: FastifyInstance, root: string, site: Site): Promise<void> {
     if (!existsSync(root)) return;
     await app.register(fastifyStatic, {
         root,
@@ -18,7 +22,9 @@ export async function serveApplication(app: FastifyInstance, root: string): Prom
         setHeaders(answer, path) {
             const lasting = NAMED_BY_CONTENT.test(path);
             answer.setHeader('cache-control', lasting ? `public, max-age=${YEAR}, immutable` : 'no-cache');
-            answer.setHeader('vary', [answer.getHeader('vary'), 'accept-encoding'].filter(Boolean).join(', '));
+            if (PAGE.test(path)) {
+                answer.setHeader('content-security-policy', contentPolicy(new URL(site.url).origin));
+            }
         },
     });
     app.setNotFoundHandler((request, reply) => {

@@ -15,7 +15,8 @@ export function allowOrigins(app: FastifyInstance, site: Site): void {
     app.addHook('onRequest', async (request, reply) => {
         const { origin } = request.headers;
         reply.header('x-content-type-options', 'nosniff');
-        reply.header('vary', 'origin');
+        reply.header('x-frame-options', 'SAMEORIGIN');
+        reply.header('vary', 'origin, accept-encoding');
         if (!origin || !URL.canParse(origin) || !isOurs(origin)) return;
         reply.header('access-control-allow-origin', origin);
         reply.header('access-control-allow-credentials', 'true');

@@ -1,6 +1,8 @@
 import { once } from 'node:events';
 import { request, type IncomingMessage } from 'node:http';
-import { networkInterfaces } from 'node:os';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { networkInterfaces, tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { readQuery } from './query';
 import { requests } from './requests';
@@ -111,6 +113,19 @@ it.each([
     });
     expect(answer.status).toBe(204);
     expect(answer.headers.get('access-control-allow-origin')).toBe(allowed ? origin : null);
+});
+
+it('lets no other site show the application in a frame, whichever address opens it', async () => {
+    const appDir = await mkdtemp(join(tmpdir(), 'zentabo-app-'));
+    await writeFile(join(appDir, 'index.html'), '<html></html>');
+    const own = await serve({ appDir });
+    for (const path of ['', 'index.html', 'qr-access?table=1']) {
+        const { headers } = await fetch(own.url + path);
+        expect(headers.get('content-security-policy'), path).toContain(`frame-ancestors 'none'`);
+        expect(headers.get('vary'), path).toContain('accept-encoding');
+    }
+    await own.close();
+    await rm(appDir, { recursive: true });
 });
 
 it('serves uploads by what they are, and nothing from outside their folder', async () => {

@@ -83,7 +83,7 @@ export async function startServer(settings: Settings): Promise<Server> {
     });
     allowOrigins(app, site);
     serveRequests(app, services);
-    if (settings.appDir) await serveApplication(app, settings.appDir);
+    if (settings.appDir) await serveApplication(app, settings.appDir, site);
     await app.listen({ port: settings.port, host: settings.host });
     const { port } = app.server.address() as AddressInfo;
     site.url = settings.publicUrl ?? `http://${reachable(settings.host)}:${port}/`;

@@ -1,5 +1,5 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, expect } from 'vitest';
 import type { Venue } from '../screens/venue';
 import { Demo, openDemo } from './demo';
 import { DESKTOP, PHONE } from './devices';
@@ -23,11 +23,19 @@ export interface Journey {
 export function journey(build?: string): Journey {
     let demo: Demo;
     beforeAll(async () => void (demo = await openDemo(build)), 120_000);
-    afterAll(() => demo?.close());
+    /** What the server's content policy has kept from a page. */
+    const blocked: string[] = [];
+    afterAll(async () => {
+        await demo?.close();
+        expect(blocked).toEqual([]);
+    });
 
     async function open(path = '', device = DESKTOP): Promise<Page> {
         const context = await demo.browser.newContext({ locale: 'es-ES', ...device });
         const page = await context.newPage();
+        page.on('console', message => {
+            if (message.text().includes('Content Security Policy')) blocked.push(message.text());
+        });
         await page.goto(demo.url + path);
         return page;
     }
