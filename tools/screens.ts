@@ -36,6 +36,7 @@ export const SCREENS: readonly Screen[] = [
     { name: 'venue', inside: venue => venue.shown() },
     { name: 'tables-menu', inside: venue => new TablesTab(venue.page).openMenu() },
     { name: 'table-calls', inside: async venue => (await plan(venue)).tap(4) },
+    { name: 'area', inside: async venue => (await plan(venue)).edit() },
     { name: 'plan', inside: venue => plan(venue) },
     { name: 'plan-terrace', inside: venue => plan(venue, 'terraza') },
     { name: 'venue-menu', inside: venue => venue.openMenu() },

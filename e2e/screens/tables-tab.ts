@@ -37,6 +37,13 @@ export class TablesTab {
         return this;
     }
 
+    /** Opens the editor of the chosen area. */
+    async edit(): Promise<void> {
+        await this.openMenu();
+        await this.option('cfgarea').click();
+        await this.page.getByTestId('areaedit-submit-button').waitFor();
+    }
+
     /** Taps on the canvas where a table is drawn. */
     async tap(number: number): Promise<void> {
         const { x, y, width, height } = (await this.drawn(number).boundingBox())!;

@@ -413,14 +413,10 @@ export class syncService implements OnDestroy {
             Pending: this.Pending,
             Changeset: this.Changeset,
             Store: this._store,
-            Synchronize: async (path: string, params: RequestParams, body: readonly ChangeRecord[]) => {
-                // The phone's own client hands parsed answers over; elsewhere a large one is parsed piece by piece.
-                const type = this._isNative() ? 'json' : 'blob';
-                const answer = await this.DoRequest<SynchronizeAnswer | Blob>(
-                    ...([path, params, body, false, null, type, null, ANSWER_LIMIT_MS] as const),
-                );
-                return answer instanceof Blob ? ParseAnswer<SynchronizeAnswer>(answer) : answer;
-            },
+            Synchronize: (path: string, params: RequestParams, body: readonly ChangeRecord[]) =>
+                this.DoRequest<SynchronizeAnswer>(
+                    ...([path, params, body, false, null, ParseAnswer, null, ANSWER_LIMIT_MS] as const),
+                ),
             DropConnection: () => {
                 this._connected?.OnDestroy();
                 this._connected = null;

@@ -3,7 +3,9 @@ import type { Transport } from './transport';
 
 export type HttpHeaders = Readonly<Record<string, string>>;
 export type HttpSerializer = 'json' | 'text' | 'utf8' | 'urlencoded' | 'multipart' | 'raw';
-export type HttpResponseType = 'json' | 'text' | 'blob' | 'arraybuffer';
+/** Reads a JSON body as it arrives. The phone's own client does that itself. */
+export type BodyReader = (body: ReadableStream<Uint8Array>) => Promise<unknown>;
+export type HttpResponseType = 'json' | 'text' | 'blob' | 'arraybuffer' | BodyReader;
 
 /** What a failed request delivers: the status of the refusal, or 0 when no answer came. */
 export interface HttpFailure {
@@ -47,6 +49,7 @@ function serialize(body: unknown, serializer: HttpSerializer): BodyInit {
 }
 
 async function readBody(answer: Response, type: HttpResponseType): Promise<unknown> {
+    if (typeof type === 'function') return answer.body && type(answer.body);
     if (type === 'blob') return answer.blob();
     if (type === 'arraybuffer') return answer.arrayBuffer();
     const text = await answer.text();
@@ -118,7 +121,7 @@ export async function nativeRequest(request: HttpRequest): Promise<HttpAnswer> {
         url: nativeAddress(request.url),
         headers: { ...request.headers },
         ...(method === 'POST' ? await nativeBody(request) : {}),
-        responseType: responseType === 'json' ? 'text' : responseType,
+        responseType: responseType === 'json' || typeof responseType === 'function' ? 'text' : responseType,
         connectTimeout: timeout,
         readTimeout: timeout,
     }).catch(error => {

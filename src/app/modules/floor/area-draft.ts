@@ -14,7 +14,10 @@ const FIRST_CM = 10;
 
 /** A room as its editor has it. Nobody else sees any of it before it is accepted. */
 export class AreaDraft implements FloorPlan {
+    readonly isEdited = true;
     readonly OnChanged = new Subject<void>();
+    /** Something was caught on the plan. */
+    readonly OnPicked = new Subject<DrawItem>();
     width: number;
     height: number;
     /** Corners and objects. */

@@ -64,8 +64,9 @@ export class AreaRenderer {
         for (const { table, draw } of tables)
             attempt(() => pen.At(draw.coordinates, 0, () => drawDiningTable(pen, table, draw, this.pictures, turned)));
         for (const item of items) attempt(() => drawItem(pen, item));
-        for (const draw of [...tables.map(({ draw }) => draw), ...items]) if (draw.render) drawHit(pen, draw);
-        for (const vertex of vertices) if (vertex.render) drawCorner(pen, vertex);
+        if (!plan.isEdited) return;
+        for (const draw of [...tables.map(({ draw }) => draw), ...items]) drawHit(pen, draw);
+        for (const vertex of vertices) drawCorner(pen, vertex);
     }
 
     /** The length of the room along its right and its lower edge. */

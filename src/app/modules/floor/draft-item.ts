@@ -16,7 +16,6 @@ export class DraftItem {
         data: ModelSurroundings,
     ) {
         this.item = new DrawItem(null, data);
-        this.item.render = true;
         this._taken = { ...this.item.Record };
         this.Merge();
     }
@@ -41,7 +40,6 @@ export class DraftItem {
             );
         if (live.area !== area) live.area = area;
         area.AddDrawable(live);
-        item.render = false;
         return live;
     }
 }

@@ -4,6 +4,8 @@ import type { QrCode } from '../model/qr-code';
 
 /** What is drawn of a room: as it is, or as somebody is about to change it. */
 export interface FloorPlan {
+    /** It shows where things can be caught. */
+    readonly isEdited: boolean;
     readonly width: number;
     readonly height: number;
     /** The corners of the walls, in their order. */
@@ -32,7 +34,7 @@ export function byLayer(items: readonly DrawItem[]): readonly DrawItem[] {
 export function planOf(area: PlaceArea): FloorPlan {
     const isValid = (item: DrawItem) => item.IsValid;
     return {
-        ...{ width: area.width, height: area.height },
+        ...{ isEdited: false, width: area.width, height: area.height },
         vertices: inOrder(area.vertices.filter(isValid)),
         tables: area.tables.flatMap(table => (table.draw ? { table, draw: table.draw } : [])),
         items: byLayer(area.items.filter(isValid)),

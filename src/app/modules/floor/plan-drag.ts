@@ -10,7 +10,6 @@ export class PlanDrag {
         private readonly _from: Point,
     ) {
         this._start = item.coordinates;
-        item.DoDrag();
     }
 
     Move(to: Point, isTurning: boolean): void {
@@ -19,10 +18,5 @@ export class PlanDrag {
         this.item.coordinates = isTurning
             ? { ...now, r: this._start.r + (down % 360) }
             : { ...now, x: this._start.x + right, y: this._start.y + down };
-        this.item.DoMove();
-    }
-
-    End(): void {
-        this.item.DoDrop();
     }
 }

@@ -1,8 +1,7 @@
-import type { Subject } from 'rxjs';
 import { DataObject } from './data-object';
 import { describe } from './describe';
 import type { PlaceArea } from './place-area';
-import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface DrawData {
     status: string | null;
@@ -56,27 +55,8 @@ function readCustom(text: unknown): Record<string, unknown> | null {
 
 /** Something drawn on the floor plan: a corner, a table, the bar, a door. */
 export class DrawItem extends DrawData {
-    /** The editors outline what they edit; never sent. */
-    render = false;
-
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('DRAWITEM', objid, data, options);
-    }
-
-    get OnClick(): Subject<void> {
-        return this._Stream('OnClick');
-    }
-
-    get OnDrag(): Subject<void> {
-        return this._Stream('OnDrag');
-    }
-
-    get OnDrop(): Subject<void> {
-        return this._Stream('OnDrop');
-    }
-
-    get OnMove(): Subject<void> {
-        return this._Stream('OnMove');
     }
 
     get custom(): Record<string, unknown> | null {
@@ -128,26 +108,5 @@ export class DrawItem extends DrawData {
         const { w, h } = this.coordinates;
         if (this.type === 'VERTEX') return { w: LEAST_DEPTH, h: LEAST_DEPTH };
         return { w, h: this.type === 'DOOR' || this.type === 'WINDOW' ? LEAST_DEPTH : h };
-    }
-
-    DoClick(): void {
-        this.OnClick.next();
-    }
-
-    DoDrag(): void {
-        this.OnDrag.next();
-    }
-
-    DoDrop(): void {
-        this.OnDrop.next();
-    }
-
-    DoMove(): void {
-        this.OnMove.next();
-    }
-
-    protected override _OnUpdate(row: Row): void {
-        super._OnUpdate(row);
-        this.render = false;
     }
 }

@@ -1,6 +1,18 @@
 import { expect, it, vi } from 'vitest';
 import { ParseAnswer } from './parse-answer';
 
+/** The text in the small parts in which a network brings it. */
+function arriving(text: string): ReadableStream<Uint8Array> {
+    const bytes = new TextEncoder().encode(text);
+    let from = 0;
+    return new ReadableStream({
+        pull(stream) {
+            if (from < bytes.length) stream.enqueue(bytes.slice(from, (from += 16_001)));
+            else stream.close();
+        },
+    });
+}
+
 it.each([0, 1, 20_000])('gives what a parser gives at one go, also with %i rows of awkward texts', async count => {
     const name = '},{"table":"X","updates":[ ñ € \\';
     const updates = Array.from({ length: count }, (_, at) => ({
@@ -17,8 +29,8 @@ it.each([0, 1, 20_000])('gives what a parser gives at one go, also with %i rows 
         expired: false,
         refused: [{ table: 'X' }],
     };
-    expect(await ParseAnswer(new Blob([JSON.stringify(answer)]))).toEqual(answer);
-    expect(await ParseAnswer(new Blob(['{"errorcode":2}']))).toEqual({ errorcode: 2 });
+    expect(await ParseAnswer(arriving(JSON.stringify(answer)))).toEqual(answer);
+    expect(await ParseAnswer(arriving('{"errorcode":2}'))).toEqual({ errorcode: 2 });
 });
 
 it('parses a large answer in small steps, also behind a row longer than a step', async () => {
@@ -29,7 +41,7 @@ it('parses a large answer in small steps, also behind a row longer than a step',
     ];
     const text = JSON.stringify({ errorcode: 0, updates });
     const parse = vi.spyOn(JSON, 'parse');
-    const answer = await ParseAnswer<{ updates: unknown[] }>(new Blob([text]));
+    const answer = await ParseAnswer<{ updates: unknown[] }>(arriving(text));
     const longest = Math.max(...parse.mock.calls.map(([piece]) => piece.length));
     parse.mockRestore();
     expect(answer.updates).toEqual(updates);

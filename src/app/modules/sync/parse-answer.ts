@@ -6,44 +6,51 @@ const UPDATES = '"updates":[';
 /** Between two rows. Within a value the quotes would be escaped, so this never stands there. */
 const NEXT_ROW = new TextEncoder().encode('},{"table":"');
 
-/**
- * Parses an answer with any number of rows, with pauses in which the page draws. It comes as a blob because a browser
- * makes one long text of a body without any pause.
- */
-export async function ParseAnswer<T extends { updates: unknown[] }>(body: Blob): Promise<T> {
-    const read = async (from: number, to?: number) => new Uint8Array(await body.slice(from, to).arrayBuffer());
+/** Parses an answer with any number of rows while it arrives, with pauses in which the page draws. */
+export async function ParseAnswer<T extends { updates: unknown[] }>(body: ReadableStream<Uint8Array>): Promise<T> {
+    const reader = body.getReader();
     const decoder = new TextDecoder();
     const slice = new TimeSlice();
     const pieces: unknown[][] = [];
     let head = '';
-    let from = 0;
     let size = PIECE;
-    let next = read(0, size);
-    while (from + size < body.size) {
-        const bytes = await next;
-        const end = endOfRows(bytes);
-        if (end < 0) {
-            // A venue names all its tickets in one row, which may be longer than a piece.
-            size *= 2;
-            next = read(from, from + size);
-            continue;
+    let bytes: Uint8Array = new Uint8Array();
+    for (let next = await reader.read(); !next.done; next = await reader.read()) {
+        bytes = joined(bytes, next.value);
+        while (bytes.length > size) {
+            const end = endOfRows(bytes.subarray(0, size));
+            if (end < 0) {
+                // A venue names all its tickets in one row, which may be longer than a piece.
+                size *= 2;
+                continue;
+            }
+            let rows = decoder.decode(bytes.subarray(0, end));
+            if (!head) {
+                const begin = rows.indexOf(UPDATES) + UPDATES.length;
+                if (begin < UPDATES.length) {
+                    size = Infinity;
+                    break;
+                }
+                head = rows.slice(0, begin);
+                rows = rows.slice(begin);
+            }
+            // Without the comma.
+            bytes = bytes.subarray(end + 1);
+            size = PIECE;
+            pieces.push(JSON.parse(`[${rows}]`) as unknown[]);
+            await slice.Rest();
         }
-        let rows = decoder.decode(bytes.subarray(0, end));
-        if (!head) {
-            const begin = rows.indexOf(UPDATES) + UPDATES.length;
-            if (begin < UPDATES.length) break;
-            head = rows.slice(0, begin);
-            rows = rows.slice(begin);
-        }
-        // Without the comma. The next piece is fetched while this one is being parsed.
-        from += end + 1;
-        size = PIECE;
-        next = read(from, from + size);
-        pieces.push(JSON.parse(`[${rows}]`) as unknown[]);
-        await slice.Rest();
     }
-    const answer = JSON.parse(head + decoder.decode(await read(from))) as T;
+    const answer = JSON.parse(head + decoder.decode(bytes)) as T;
     return pieces.length ? { ...answer, updates: [...pieces.flat(), ...answer.updates] } : answer;
+}
+
+function joined(one: Uint8Array, other: Uint8Array): Uint8Array {
+    if (!one.length) return other;
+    const all = new Uint8Array(one.length + other.length);
+    all.set(one);
+    all.set(other, one.length);
+    return all;
 }
 
 /** Where the last row ends that is here as a whole, with another one behind it; -1 when there is none. */

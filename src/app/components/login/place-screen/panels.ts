@@ -107,10 +107,13 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
 
     'ui-cash-view': { title: '@place_cash_title', icon: 'cash-outline', close },
     'ui-account-view': { title: '@menu_place_accounts', icon: 'people-circle-outline', close },
-    'ui-area-view': { title: '@place_view_area_information', icon: 'map-outline', close },
+    'ui-area-view': {
+        ...{ title: '@place_view_area_information', icon: 'map-outline', close },
+        load: () => import('../../model/table/ui-area-view/ui-area-view').then(({ UiAreaEdit }) => UiAreaEdit),
+    },
     'ui-table-view': {
         ...{ title: '@place_table_display_info', icon: 'grid-outline', close },
-        load: () => import('../../model/table/ui-view/ui-view').then(({ UiQrCodeView }) => UiQrCodeView),
+        load: () => import('../../model/table/ui-table-view/ui-table-view').then(({ UiQrCodeView }) => UiQrCodeView),
     },
     'ui-product-edit': { title: '@place_product_edit_information', icon: 'beer-outline', close },
     'ui-offer-edit': { title: '@place_offer_edit_information', icon: 'pricetag-outline', close },

@@ -16,8 +16,8 @@ import { UiMenu } from '../../../../common/ui-menu/ui-menu';
 import { UiTitleBar } from '../../../../common/ui-title-bar/ui-title-bar';
 import { AreaAvatar, areaAvatar, areaPhoto, validAreas } from '../../../../model/table/area-avatar';
 import { TableChores } from './table-chores';
-import { UiViewFloorTables } from './ui-floor-view/ui-floor-view';
-import { UiViewThumbTables } from './ui-thumb-view/ui-thumb-view';
+import { UiViewFloorTables } from './ui-tables-floor/ui-tables-floor';
+import { UiViewThumbTables } from './ui-tables-thumb/ui-tables-thumb';
 
 /** The tables of the venue, as cards or on the plan of one area. */
 @Component({

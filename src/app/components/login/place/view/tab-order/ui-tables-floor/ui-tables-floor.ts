@@ -21,6 +21,7 @@ import { AreaRenderer } from '../../../../../../modules/floor/area-renderer';
 import type { Point } from '../../../../../../modules/floor/floor-fit';
 import { FloorPlan, planOf } from '../../../../../../modules/floor/floor-plan';
 import { isBarAt, itemAt, tableAt } from '../../../../../../modules/floor/hit';
+import type { DrawItem } from '../../../../../../modules/model/draw-item';
 import type { Place } from '../../../../../../modules/model/place';
 import type { PlaceArea } from '../../../../../../modules/model/place-area';
 import type { QrCode } from '../../../../../../modules/model/qr-code';
@@ -36,8 +37,8 @@ import { Spot, spotsOf } from './spots';
 @Component({
     selector: 'ui-tables-floor',
     imports: [UiImage],
-    templateUrl: './ui-floor-view.html',
-    styleUrl: './ui-floor-view.css',
+    templateUrl: './ui-tables-floor.html',
+    styleUrl: './ui-tables-floor.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiViewFloorTables extends languageSupport implements OnChanges, AfterViewInit, OnDestroy {
@@ -118,7 +119,7 @@ export class UiViewFloorTables extends languageSupport implements OnChanges, Aft
         const plan = this._plan;
         if (!renderer || !plan) return;
         renderer.Draw(plan);
-        this.spots.set(this._draft || !renderer.fit ? [] : spotsOf(this, plan, renderer.fit));
+        this.spots.set(plan.isEdited || !renderer.fit ? [] : spotsOf(this, plan, renderer.fit));
     }
 
     private get _draft(): AreaDraft | null {
@@ -141,8 +142,10 @@ export class UiViewFloorTables extends languageSupport implements OnChanges, Aft
         return fit?.Holds(point) ? fit.ToRoom(point) : null;
     }
 
-    Movable(point: Point): ReturnType<typeof itemAt> {
-        return this._draft && itemAt(this._draft, point);
+    Pick(point: Point): DrawItem | null {
+        const item = this._draft && itemAt(this._draft, point);
+        if (item) this._draft!.OnPicked.next(item);
+        return item;
     }
 
     Moved(): void {
@@ -150,8 +153,8 @@ export class UiViewFloorTables extends languageSupport implements OnChanges, Aft
     }
 
     Tap(point: Point): void {
-        if (this._draft) return itemAt(this._draft, point)?.DoClick();
-        const plan = this._plan!;
+        const plan = this._plan;
+        if (!plan || plan.isEdited) return;
         const hit = tableAt(plan, point);
         if (hit) this.SelectTable(hit.table);
         else if (isBarAt(plan, point)) this.SelectTable(null);

@@ -22,8 +22,8 @@ const ASKED: Readonly<Record<string, { readonly icon: string; readonly text: str
 @Component({
     selector: 'ui-table-calls',
     imports: [IonIcon, UiAmount],
-    templateUrl: './ui-calls.html',
-    styleUrl: './ui-calls.css',
+    templateUrl: './ui-table-calls.html',
+    styleUrl: './ui-table-calls.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiTableCalls extends languageSupport {

@@ -9,8 +9,8 @@ const TURN_KEY = 'KeyR';
 interface TouchedPlan {
     /** Where in the room the pointer is; none beside the room. */
     PointOf(event: MouseEvent): Point | null;
-    /** What can be moved there. */
-    Movable(point: Point): DrawItem | null;
+    /** What can be moved there, and is from now on. */
+    Pick(point: Point): DrawItem | null;
     Tap(point: Point): void;
     Moved(): void;
 }
@@ -34,6 +34,7 @@ export class PlanPointer {
         _canvas.addEventListener('click', event => this._click(event), { signal });
         window.addEventListener('keydown', ({ code }) => (this._isTurning ||= code === TURN_KEY), { signal });
         window.addEventListener('keyup', ({ code }) => (this._isTurning &&= code !== TURN_KEY), { signal });
+        window.addEventListener('blur', () => (this._isTurning = false), { signal });
     }
 
     End(): void {
@@ -42,7 +43,7 @@ export class PlanPointer {
 
     private _down(event: PointerEvent): void {
         const point = event.isPrimary ? this._plan.PointOf(event) : null;
-        const item = point && this._plan.Movable(point);
+        const item = point && this._plan.Pick(point);
         this._hasMoved = false;
         if (!item) return;
         this._press = event;
@@ -62,9 +63,7 @@ export class PlanPointer {
     }
 
     private _up(): void {
-        this._press = null;
-        this._drag?.End();
-        this._drag = null;
+        this._press = this._drag = null;
     }
 
     private _click(event: MouseEvent): void {

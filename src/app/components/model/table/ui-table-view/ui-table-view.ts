@@ -18,14 +18,14 @@ import { UiPicker } from '../../../common/ui-picker/ui-picker';
 import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
 import { validAreas } from '../area-avatar';
 import { keepAreas } from '../keep-areas';
-import { UiTableCalls } from './ui-calls';
+import { UiTableCalls } from './ui-table-calls';
 
 /** One table: what its guests ask for, and otherwise its QR code and where it stands. */
 @Component({
     selector: 'ui-table-view',
     imports: [IonMenuButton, ReactiveFormsModule, UiImage, UiInput, UiPicker, UiTableCalls, UiTitleBar],
-    templateUrl: './ui-view.html',
-    styleUrl: './ui-view.css',
+    templateUrl: './ui-table-view.html',
+    styleUrl: './ui-table-view.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiQrCodeView extends PanelForm {

@@ -11,8 +11,8 @@ import { TABLE_LOOKS } from '../table-looks';
 @Component({
     selector: 'ui-table-thumbnail',
     imports: [IonIcon],
-    templateUrl: './ui-thumb.html',
-    styleUrl: './ui-thumb.css',
+    templateUrl: './ui-table-thumbnail.html',
+    styleUrl: './ui-table-thumbnail.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiTableThumbnail extends languageSupport {

@@ -32,8 +32,8 @@ export interface FoundNumber {
 @Component({
     selector: 'ui-modal-searchno',
     imports: [FormsModule, IonIcon, UiAmount, UiImage, UiInput, UiKeypad, UiPress, UiTitleBar],
-    templateUrl: './ui-searchno.html',
-    styleUrl: './ui-searchno.css',
+    templateUrl: './ui-modal-searchno.html',
+    styleUrl: './ui-modal-searchno.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiSearchNumberModal extends DialogScreen<FoundNumber> {

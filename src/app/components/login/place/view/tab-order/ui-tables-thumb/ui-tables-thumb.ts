@@ -6,15 +6,15 @@ import type { AskWaiter } from '../../../../../../modules/model/ask-waiter';
 import type { Place } from '../../../../../../modules/model/place';
 import { type QrCode, byNumber } from '../../../../../../modules/model/qr-code';
 import { PanelRequest, viewService } from '../../../../../../modules/view-service';
-import { UiTableThumbnail } from '../../../../../model/table/ui-thumb/ui-thumb';
+import { UiTableThumbnail } from '../../../../../model/table/ui-table-thumbnail/ui-table-thumbnail';
 import { openTable, openTicket } from '../open-table';
 
 /** All tables of the venue as cards, after the bar's order and the search by number. */
 @Component({
     selector: 'ui-tables-thumb',
     imports: [UiTableThumbnail],
-    templateUrl: './ui-thumb-view.html',
-    styleUrl: './ui-thumb-view.css',
+    templateUrl: './ui-tables-thumb.html',
+    styleUrl: './ui-tables-thumb.css',
     host: { '[class.bare]': '!view.Scrollbar' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -68,7 +68,9 @@ export class UiViewThumbTables extends languageSupport {
         try {
             const found = await this._overlays.Ask(
                 () =>
-                    import('../../../../../model/place/ui-searchno/ui-searchno').then(file => file.UiSearchNumberModal),
+                    import('../../../../../model/place/ui-modal-searchno/ui-modal-searchno').then(
+                        file => file.UiSearchNumberModal,
+                    ),
                 { place: this.place, target: 'tbl' },
                 { cssClass: 'modal-searchno', backdropDismiss: false },
             );
