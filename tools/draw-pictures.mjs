@@ -75,6 +75,8 @@ const SHARED = {
     'place.png': ['venue-square', 800],
     'newplace.jpg': ['venue-fresh', 800],
     'product.png': ['product-menu', 400],
+    'offer.png': ['product-menu', 400],
+    'extra.png': ['venue-fresh', 400],
     'various.png': ['product-various', 400],
     'extra.png': ['venue-harbour', 400],
     'success.png': ['result-success', 320],

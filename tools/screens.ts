@@ -27,6 +27,19 @@ async function plan(venue: Venue, area = 'salon'): Promise<TablesTab> {
     return tables;
 }
 
+async function offers(venue: Venue): Promise<void> {
+    await venue.choose('placeoffers');
+    await venue.page.getByTestId('taboffers-offer-thumb').first().click();
+    await venue.page.getByTestId('offeredit-name-text').waitFor();
+}
+
+async function extras({ page }: Venue): Promise<void> {
+    await new TablesTab(page).openMenu();
+    await page.getByTestId('taborder-extras-option').click();
+    await page.getByTestId('tabextra-extra-thumb').first().click();
+    await page.getByTestId('extraedit-name-text').waitFor();
+}
+
 export const SCREENS: readonly Screen[] = [
     { name: 'login', path: 'index', open: shows('login-submit-button') },
     { name: 'login-recover', path: 'index', open: click('login-recover-link', 'recover-submit-button') },
@@ -39,6 +52,8 @@ export const SCREENS: readonly Screen[] = [
     { name: 'area', inside: async venue => (await plan(venue)).edit() },
     { name: 'plan', inside: venue => plan(venue) },
     { name: 'plan-terrace', inside: venue => plan(venue, 'terraza') },
+    { name: 'offers', inside: offers },
+    { name: 'extras', inside: extras },
     { name: 'venue-menu', inside: venue => venue.openMenu() },
     { name: 'venue-settings', inside: venue => venue.choose('editplace') },
     { name: 'guest-entry', path: 'qr-access', open: shows('access-page') },

@@ -104,7 +104,8 @@ function emptyPanels(): void {
 
 function neighbours(data: object, layout: 'mobile' | 'desktop'): Provider[] {
     const [_isMobile, _isDesktop] = [layout === 'mobile', layout === 'desktop'];
-    const platform = { _isMobile, _isDesktop, LegacyMobile: _isMobile, LegacyDesktop: _isDesktop, is: () => false };
+    const layouts = { _isMobile, _isDesktop, LegacyMobile: _isMobile, LegacyDesktop: _isDesktop };
+    const platform = { ...layouts, is: () => false, ready: async () => undefined };
     const loaded = { Access: 'LOGIN', IsStageReady: true, LoadStage: 9, LoadPercent: { act: 1 } };
     const known: [Type<unknown>, object][] = [
         [dataService, data],

@@ -27,4 +27,5 @@ export {
     settingsOutline,
     starOutline,
     tabletLandscapeOutline,
+    timerOutline,
 } from 'ionicons/icons';

@@ -101,8 +101,15 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
     },
     'ui-tab-tickets': tickets,
     'ui-tab-products': products,
-    'ui-tab-offers': offers,
-    'ui-tab-extras': { title: '@place_tables_option_extras', icon: 'create-outline' },
+    'ui-tab-offers': {
+        ...offers,
+        load: () => import('../place/view/tab-offers/tab-offers').then(file => file.TabOffer),
+    },
+    'ui-tab-extras': {
+        title: '@place_tables_option_extras',
+        icon: 'create-outline',
+        load: () => import('../place/view/tab-extras/tab-extras').then(file => file.TabExtra),
+    },
     'ui-tab-waiters': { title: '@place_viewwaiters_tab', icon: 'people-outline' },
 
     'ui-cash-view': { title: '@place_cash_title', icon: 'cash-outline', close },
@@ -116,8 +123,18 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         load: () => import('../../model/table/ui-table-view/ui-table-view').then(({ UiQrCodeView }) => UiQrCodeView),
     },
     'ui-product-edit': { title: '@place_product_edit_information', icon: 'beer-outline', close },
-    'ui-offer-edit': { title: '@place_offer_edit_information', icon: 'pricetag-outline', close },
-    'ui-extra-edit': { title: '@place_extra_edit_information', icon: 'create-outline', close },
+    'ui-offer-edit': {
+        title: '@place_offer_edit_information',
+        icon: 'pricetag-outline',
+        close,
+        load: () => import('../../model/offer/ui-edit/ui-offer-edit').then(file => file.UiOfferEdit),
+    },
+    'ui-extra-edit': {
+        title: '@place_extra_edit_information',
+        icon: 'create-outline',
+        close,
+        load: () => import('../../model/extra/ui-edit/ui-extra-edit').then(file => file.UiExtraEdit),
+    },
     'ui-waiter-edit': { title: '@place_waiter_edit_information', icon: 'person-outline', close },
     'ui-place-edit': {
         ...settings,
@@ -141,7 +158,12 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         icon: 'receipt-outline',
         close: { main: 'view', scnd: null, args: null },
     },
-    'ui-offer-view': { title: '@place_viewoffers_tab', icon: 'fast-food-outline', close },
+    'ui-offer-view': {
+        title: '@place_viewoffers_tab',
+        icon: 'fast-food-outline',
+        close,
+        load: () => import('../../model/offer/ui-view/ui-offer-view').then(file => file.UiOfferView),
+    },
     'ui-product-view': {
         title: '@place_product_edit_information',
         icon: 'options-outline',

@@ -63,6 +63,14 @@ export class TestSurroundings implements ModelSurroundings {
         return !this.refuses;
     }
 
+    /** Commits what the work names; unlike the application's, it holds nobody else up. */
+    async InTransaction(work: (transaction: { SendCommit(item: DataObject): void }) => unknown): Promise<boolean> {
+        const items = new Set<DataObject>();
+        await work({ SendCommit: item => items.add(item) });
+        for (const item of items) await item.DoCommit();
+        return !this.refuses;
+    }
+
     async FetchByObjid(): Promise<{ errorcode: number; info?: Row }> {
         return { errorcode: 3 };
     }

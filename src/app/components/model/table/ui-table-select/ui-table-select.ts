@@ -31,7 +31,8 @@ export class UiTableSelect extends languageSupport implements OnChanges {
     protected readonly view = inject(viewService);
     private readonly _alert = inject(alertService);
     protected Selected: readonly QrCode[] = [];
-    private _isChanged = false;
+    /** The choice holds changes that would be lost. */
+    IsChanged = false;
 
     constructor() {
         super();
@@ -43,7 +44,7 @@ export class UiTableSelect extends languageSupport implements OnChanges {
 
     ngOnChanges(): void {
         this.Selected = this.tables;
-        this._isChanged = false;
+        this.IsChanged = false;
     }
 
     protected get title(): string {
@@ -62,11 +63,11 @@ export class UiTableSelect extends languageSupport implements OnChanges {
     OnSelect(table: QrCode): void {
         const others = this.Selected.filter(chosen => chosen !== table);
         this.Selected = others.length < this.Selected.length ? others : [...others, table];
-        this._isChanged = true;
+        this.IsChanged = true;
     }
 
     async OnCancel(): Promise<void> {
         const texts = ['@changes_lost_confirm_tittle', '@changes_lost_confirm_message'].map(key => this.tr(key));
-        if (!this._isChanged || (await this._alert.Ask(texts[0], texts[1]))) this.onCancel.emit();
+        if (!this.IsChanged || (await this._alert.Ask(texts[0], texts[1]))) this.onCancel.emit();
     }
 }
