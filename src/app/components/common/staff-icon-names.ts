@@ -16,7 +16,6 @@ export {
     optionsOutline,
     peopleCircle,
     peopleCircleOutline,
-    powerOutline,
     pricetagOutline,
     pricetagsOutline,
     qrCodeOutline,

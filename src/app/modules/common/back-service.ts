@@ -1,4 +1,4 @@
-import { Injectable, OnDestroy } from '@angular/core';
+import { Injectable, OnDestroy, effect, inject } from '@angular/core';
 
 /** A layer that closes often makes room for another one. */
 const CLOSED_MS = 300;
@@ -87,4 +87,12 @@ export class backService implements OnDestroy {
     private _entriesOf(state: unknown): number {
         return (state as { layers?: number } | null)?.layers ?? 0;
     }
+}
+
+/** For a screen's constructor: Back closes a part of the screen while that is open. */
+export function backCloses(isOpen: () => boolean, close: () => unknown): void {
+    const back = inject(backService);
+    effect(ended => {
+        if (isOpen()) ended(back.Open(close));
+    });
 }

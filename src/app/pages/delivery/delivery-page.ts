@@ -1,14 +1,14 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { Title } from '@angular/platform-browser';
 import { IonContent } from '@ionic/angular/ion-content';
-import { UiEntryFrame } from '../../components/common/ui-entry-frame/ui-entry-frame';
+import { UiDeliveryModule } from '../../components/delivery/ui-delivery.module';
 import { languageSupport } from '../../modules/common/language-support';
 import { viewService } from '../../modules/view-service';
 
 /** The entry for orders to be delivered or picked up. */
 @Component({
     selector: 'delivery-page',
-    imports: [IonContent, UiEntryFrame],
+    imports: [IonContent, UiDeliveryModule],
     templateUrl: './delivery-page.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -19,5 +19,6 @@ export class DeliveryPage extends languageSupport {
         super();
         inject(Title).setTitle('Zentabo');
         this.view.Access = 'DEVRY';
+        this.Follow(this.view.OnViewChanged);
     }
 }

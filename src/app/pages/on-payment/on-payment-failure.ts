@@ -1,13 +1,14 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { UiEntryFrame } from '../../components/common/ui-entry-frame/ui-entry-frame';
-import { languageSupport } from '../../modules/common/language-support';
+import { PaymentReturn } from './payment-return';
 
 /** Where an online payment returns to when it failed or was cancelled. */
 @Component({
     selector: 'on-payment-failure',
     imports: [IonContent, UiEntryFrame],
     templateUrl: './on-payment-failure.html',
+    styleUrl: './payment-return.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class OnPaymentFailure extends languageSupport {}
+export class OnPaymentFailure extends PaymentReturn {}

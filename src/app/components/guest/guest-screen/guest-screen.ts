@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, Type, inject, signal } from '@angular/core';
 import { dataService } from '../../../modules/data-service';
+import { backCloses } from '../../../modules/common/back-service';
 import { insist } from '../../../modules/common/insist';
 import { languageSupport } from '../../../modules/common/language-support';
 import { platformService } from '../../../modules/common/platform-service';
@@ -95,6 +96,11 @@ export class GuestScreen extends languageSupport {
             () => this.place,
             place => place.OnRefresh,
             () => this._refresh(),
+        );
+        // An order that is left this way waits for its guest.
+        backCloses(
+            () => this.panel() !== null,
+            () => this.panel.set(null),
         );
         this.Follow(this._near.OnLeft, () => void this.CancelAskWaiter());
     }

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { backCloses } from '../../../modules/common/back-service';
 import { GenericUtils } from '../../../modules/common/generic-utils';
 import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
@@ -69,6 +70,12 @@ export class UiOrder extends ProductMenu {
             () => this.ticket,
             ticket => ticket.OnRefresh,
         );
+        backCloses(this.ShowTicket, () => this.ShowTicket.set(false));
+        backCloses(
+            () => this.product() !== null,
+            () => this.product.set(null),
+        );
+        backCloses(this.ShowPayment, () => this.OnPayment());
     }
 
     // The menu

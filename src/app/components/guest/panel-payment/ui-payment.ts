@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
+import { backCloses } from '../../../modules/common/back-service';
 import { languageSupport } from '../../../modules/common/language-support';
 import { guestService } from '../../../modules/guest/guest-service';
 import { nearByControl } from '../../../modules/guest/near-by-control';
@@ -11,6 +12,7 @@ import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiPaypalTicket } from '../../common/ui-paypal/ui-paypal';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
+import { cashAsking } from '../../model/ticket/cash-asking';
 import { elapsed } from '../elapsed';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 
@@ -34,6 +36,7 @@ export class UiPayment extends languageSupport {
     protected ShowTicket: Ticket | null = null;
     private readonly _guest = inject(guestService);
     private readonly _near = inject(nearByControl);
+    private readonly _cash = inject(cashAsking);
     private _tickets: readonly Ticket[] | null = null;
     private readonly _chosen = new Set<Ticket>();
 
@@ -44,6 +47,7 @@ export class UiPayment extends languageSupport {
             table => table.OnRefresh,
             () => (this._tickets = null),
         );
+        backCloses(this.ShowPayment, () => this.OnHidePayment());
     }
 
     get place(): Place {
@@ -138,7 +142,8 @@ export class UiPayment extends languageSupport {
     }
 
     /** What the guest hands over: null when that was left open, and undefined when the guest thought better of it. */
-    async OnPaycash(_tickets: readonly Ticket[]): Promise<number | null | undefined> {
-        return null;
+    async OnPaycash(tickets: readonly Ticket[]): Promise<number | null | undefined> {
+        const answer = await this._cash.AskGuest(tickets);
+        return answer && (answer.amount ?? null);
     }
 }

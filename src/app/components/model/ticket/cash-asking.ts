@@ -12,12 +12,16 @@ export class cashAsking {
 
     /** What was handed over, if that was said; undefined when the payment was called off, or is being asked for already. */
     async Ask(ticket: Ticket): Promise<{ amount?: number | null } | undefined> {
-        if (!ticket.IsRecent || !ticket.place?.CashModal) return {};
+        return ticket.IsRecent && ticket.place?.CashModal ? this.AskGuest([ticket]) : {};
+    }
+
+    /** Asks whatever the venue wants its staff to ask: the waiter who comes brings the change along. */
+    async AskGuest(tickets: readonly Ticket[]): Promise<{ amount?: number | null } | undefined> {
         if (this._open) return undefined;
         this._open = true;
         try {
             const options = { cssClass: 'modal-cash', backdropDismiss: false };
-            return await this._overlays.Ask(load, { tickets: [ticket] }, options);
+            return await this._overlays.Ask(load, { tickets }, options);
         } finally {
             this._open = false;
         }
