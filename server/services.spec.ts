@@ -289,6 +289,7 @@ describe('the catalogue', () => {
             return codes.at(-1);
         };
         expect(await send([...groups, { name: 'Rota', products: [{ name: 'x', price: 'gratis' }] }])).toBe(9);
+        expect(await send([{ name: 'Sin fin', products: Array(30_000).fill({ name: 'x' }) }])).toBe(9);
         expect(await send(groups)).toBe(0);
         await bar.owner.catchUp();
         const found = bar.owner

@@ -1,12 +1,16 @@
 import { ErrorCode } from '@wire/errors';
 import { ProductFlags } from '@wire/flags';
+import type { TableName } from '@wire/tables';
 import { strFromU8, unzipSync } from 'fflate';
 import { Refusal } from '../answer';
 import { storeUpload } from '../files';
 import type { DataFolder } from '../folder';
-import type { Store } from '../store/store';
+import type { Row, Store, Values } from '../store/store';
 
-const LARGEST = 200 * 1024 * 1024;
+/** Pictures hardly get smaller when they are packed, and the words of a large menu are few. */
+const LARGEST = { words: 10 * 1024 * 1024, ratio: 2 };
+/** Everybody waits while a catalogue is added, all of it or nothing. The largest menus have some thousands. */
+const MOST_ROWS = 30_000;
 
 type Entry = Readonly<Record<string, unknown>>;
 
@@ -27,9 +31,10 @@ function euros(value: unknown): string {
 
 /** The groups of an exported catalogue; any other file is refused. */
 export function readCatalogue(zip: Uint8Array): readonly Entry[] {
+    const most = LARGEST.words + LARGEST.ratio * zip.length;
     try {
         const files = unzipSync(zip, {
-            filter: ({ name, originalSize }) => name === 'catalog.json' && originalSize < LARGEST,
+            filter: ({ name, originalSize }) => name === 'catalog.json' && originalSize < most,
         });
         return list(JSON.parse(strFromU8(files['catalog.json'])));
     } catch {
@@ -40,6 +45,7 @@ export function readCatalogue(zip: Uint8Array): readonly Entry[] {
 /** Adds the products of a catalogue to a venue. What the venue has already stays as it is. */
 export class CatalogueImport {
     private readonly _groups = new Map<string, string>();
+    private _count = 0;
 
     constructor(
         private readonly _store: Store,
@@ -69,13 +75,13 @@ export class CatalogueImport {
             type: 'BAR',
             flags: '00000',
         };
-        const { objid } = this._store.insert('PRODUCT', { ...values, status: 'AC', place: this._place });
+        const { objid } = this._insert('PRODUCT', { ...values, status: 'AC', place: this._place });
         this._groups.set(name, objid);
         return objid;
     }
 
     private _product(product: Entry, parent: string | null, sort: number): void {
-        const { objid } = this._store.insert('PRODUCT', {
+        const { objid } = this._insert('PRODUCT', {
             ...{ ...this._looks(product), status: 'AC', place: this._place, code: words(product.code), parent, sort },
             ...{ price: euros(product.price), type: words(product.type) ?? 'BAR', isgroup: false },
             generic: product.generic === true,
@@ -92,7 +98,7 @@ export class CatalogueImport {
                 sort: index,
                 ...bounds,
             };
-            const row = this._store.insert('CATEGORY', values);
+            const row = this._insert('CATEGORY', values);
             list(category.options).forEach((option, place) => {
                 const values = {
                     product: objid,
@@ -102,25 +108,29 @@ export class CatalogueImport {
                     catalog: false,
                 };
                 const more = { description: words(option.description), price: euros(option.price), status: 'AC' };
-                const { objid: id } = this._store.insert('PRODUCTOPT', { ...values, ...more });
+                const { objid: id } = this._insert('PRODUCTOPT', { ...values, ...more });
                 options.set(`${words(category.name)}\n${words(option.name)}`, id);
             });
             return { id: row.objid, depends: list(category.depends) };
         });
         for (const { id, depends } of categories) {
             for (const productopt of depends.map(condition => options.get(named(condition)))) {
-                if (productopt) this._store.insert('CATEGORYDEP', { category: id, productopt });
+                if (productopt) this._insert('CATEGORYDEP', { category: id, productopt });
             }
         }
         // A shortcut without options stands for the product itself, and every device makes it anew.
         const directs = list(product.directs).filter(direct => list(direct.options).length > 0);
         directs.forEach((direct, index) => {
             const values = { ...this._looks(direct), product: objid, code: words(direct.code), sort: index };
-            const preselect = this._store.insert('PRESELECT', values).objid;
+            const preselect = this._insert('PRESELECT', values).objid;
             for (const prodopt of list(direct.options).map(choice => options.get(named(choice)))) {
-                if (prodopt) this._store.insert('PRESELECTOPT', { status: 'AC', preselect, prodopt });
+                if (prodopt) this._insert('PRESELECTOPT', { status: 'AC', preselect, prodopt });
             }
         });
+    }
+
+    private _insert(table: TableName, values: Values): Row {
+        return ++this._count > MOST_ROWS ? bad() : this._store.insert(table, values);
     }
 
     private _looks({ name, description, photo }: Entry): Record<string, string | null> {

@@ -3,8 +3,10 @@ import type { TableName } from '@wire/tables';
 import { AppConstants } from '../../../app-constants';
 import type { Transport } from '../../common/transport';
 import type { dataService } from '../../data-service';
+import type { DataObject } from '../../model/data-object';
 import type { Ticket } from '../../model/ticket';
 import type { TicketChange } from '../../model/ticket-change';
+import { TicketProduct } from '../../model/ticket-product';
 import { Dice } from '../../sync/testing/dice';
 import { STEADY } from '../../sync/testing/unsteady-network';
 import { serve, type TestServer } from '../../../../../server/testing/serve';
@@ -22,12 +24,17 @@ const LISTS: Partial<Record<TableName, readonly string[]>> = {
     ASKWAITER: [],
 };
 
+/** A unit that was moved to another ticket stays in the list of the first one on the devices that saw it there. */
+function membersOf(object: DataObject, list: string): readonly DataObject[] {
+    return object.GetChildren(list).filter(member => !(member instanceof TicketProduct) || member.ticket === object);
+}
+
 /** All that a device holds of the venue, one text for each object. */
 function holdings(data: dataService): Map<string, string> {
     const found = new Map<string, string>();
     for (const [table, lists] of Object.entries(LISTS) as [TableName, readonly string[]][]) {
         for (const object of all(data, table)) {
-            const members = lists.map(name => [name, object.GetChildren(name).map(({ objref }) => objref)]);
+            const members = lists.map(name => [name, membersOf(object, name).map(({ objref }) => objref)]);
             found.set(
                 `${table}@${object.objref}`,
                 JSON.stringify({ ...object.Change, ...Object.fromEntries(members) }),
