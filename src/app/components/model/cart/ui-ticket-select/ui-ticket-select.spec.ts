@@ -1,0 +1,183 @@
+import { TestBed } from '@angular/core/testing';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { alertService } from '../../../../modules/common/alert-service';
+import { overlayService } from '../../../../modules/common/overlay-service';
+import { toastService } from '../../../../modules/common/toast-service';
+import type { Product } from '../../../../modules/model/product';
+import type { QrCode } from '../../../../modules/model/qr-code';
+import { openBar } from '../../../../modules/model/testing/test-bar';
+import type { PanelRequest } from '../../../../modules/view-service';
+import { openScreen } from '../../../../../testing/screen';
+import { UiTicketSelect } from './ui-ticket-select';
+
+let bar: ReturnType<typeof openBar>;
+let asked: PanelRequest[];
+let answer: object | undefined;
+
+beforeEach(() => {
+    bar = openBar();
+    asked = [];
+    answer = undefined;
+});
+
+/** A product by its name, in a group or at the top. */
+function sell(name: string, price: number, fields: Record<string, unknown> = {}, ...options: number[]): Product {
+    const { objid, categories } = bar.sell(price, ...options);
+    const own = { place: '1', status: 'AC', isgroup: '0', generic: '0', price: String(price) };
+    const lists = { categories: categories.map(({ objid }) => objid!) };
+    bar.data.Apply(
+        { table: 'PRODUCT', objid: objid!, name, ...own, ...lists, ...fields },
+        { table: 'PLACE', objid: '1', status: 'AC', products: [objid!] },
+    );
+    return bar.data.Get('PRODUCT', objid!);
+}
+
+async function open(layout: 'mobile' | 'desktop' = 'mobile') {
+    const ticket = bar.order();
+    const Ask = vi.fn(async () => answer);
+    const screen = await openScreen(UiTicketSelect, {
+        data: bar.data,
+        layout,
+        inputs: { place: bar.place, ticket, active: true },
+        providers: [{ provide: overlayService, useValue: { Ask } }],
+    });
+    screen.screen.onPanel.subscribe(request => asked.push(request));
+    return {
+        ...{ ...screen, ticket, Ask },
+        card: (name: string) => screen.part(`tabselect-${name}-thumb`)!,
+        touch: async (name: string, mark = '.face, .tool') => {
+            screen.part(`tabselect-${name}-thumb`)!.querySelector<HTMLElement>(mark)!.click();
+            await screen.settle();
+        },
+        footer: () => ['.size', '.total'].map(part => screen.element.querySelector(part)?.textContent?.trim()),
+        shown: () => {
+            const cards = [...screen.element.querySelectorAll('ui-product-thumbnail')];
+            return cards
+                .filter(card => !card.closest('[hidden]'))
+                .map(card => card.querySelector('.name')!.textContent!.trim());
+        },
+    };
+}
+
+it('counts every tap at once, also while rows that arrive hold the redraws back', async () => {
+    sell('Caña', 1.8);
+    const { touch, footer, card, data } = await open();
+    await touch('product-cana');
+    expect(footer()).toEqual(['1', '1,80€']);
+    data.Clock.Enable = false;
+    await touch('product-cana');
+    await touch('product-cana');
+    expect([footer(), card('product-cana').querySelector('.count')!.textContent!.trim()]).toEqual([
+        ['3', '5,40€'],
+        '3',
+    ]);
+});
+
+it('shows on the next order nothing of the last, and takes off only what is on it', async () => {
+    sell('Caña', 1.8);
+    const { touch, card, ticket, set } = await open();
+    await touch('product-cana');
+    await touch('product-cana');
+    const next = bar.place.CreateTicket(null);
+    await set({ ticket: next });
+    expect([card('product-cana').querySelector('.count'), ticket.isopen, next.isopen]).toEqual([null, false, true]);
+    await touch('product-cana');
+    await touch('product-cana', '.drop');
+    expect([next.Length, ticket.Length, TestBed.inject(alertService).Ask]).toEqual([0, 2, expect.any(Function)]);
+    expect(TestBed.inject(alertService).Ask).not.toHaveBeenCalled();
+});
+
+it('leads into groups and ready-made choices and back, and leaves what is sold out', async () => {
+    const group = sell('Cafés', 0, { isgroup: '1' });
+    const coffee = sell('Café', 1.5, { parent: group.objid }, 0.3);
+    sell('Agua', 1.8, { sort: '9' });
+    const tea = sell('Té', 1.2, { parent: group.objid, sort: '2' });
+    const { touch, tap, shown, settle, footer } = await open();
+    expect(shown()).toEqual(['Cafés', 'Agua', 'Varios']);
+    await touch('product-cafes');
+    expect(shown()).toEqual(['Café', 'Té']);
+    await touch('product-cafe');
+    expect(shown()).toEqual(['Café', 'Opciones']);
+    await touch('direct-cafe');
+    expect(footer()).toEqual(['1', '1,50€']);
+    await tap('tabselect-back-button');
+    tea.status = 'UN';
+    await settle();
+    expect(shown()).toEqual(['Café']);
+    coffee.status = group.status = 'DE';
+    await settle();
+    expect(shown()).toEqual(['Agua', 'Varios']);
+});
+
+it('says when a search leaves nothing, and finds the same again after it was cleared', async () => {
+    sell('Caña', 1.8);
+    const { shown, part, screen, settle } = await open();
+    const search = async (text: string) => {
+        screen['OnProductSearch'](text);
+        await settle();
+        return [shown(), part('tabselect-noproducts-warning') !== null];
+    };
+    expect(await search('caña')).toEqual([['Caña', 'Varios'], false]);
+    expect(await search('pan')).toEqual([['Varios'], true]);
+    expect(await search('')).toEqual([['Caña', 'Varios'], false]);
+    expect(await search('pan')).toEqual([['Varios'], true]);
+});
+
+it.each([
+    ['a plain product', '00000', [], 3, []],
+    ['a product with a choice to make', '00000', [1], 0, [{ amount: 3, options: [] }]],
+    ['what is weighed', '00001', [], 0, []],
+    ['what has the price of the day', '00010', [], 0, []],
+])('a long press on %s asks how many', async (_what, flags, options, added, panels) => {
+    const dish = sell('Plato', 5, { flags }, ...options);
+    for (const category of dish.categories) category.type = 'SINGLE';
+    const { screen, ticket, settle, Ask } = await open();
+    answer = { amount: 3 };
+    await screen['OnPressed'](dish);
+    await settle();
+    expect([ticket.Length, Ask.mock.calls.length]).toEqual([added, flags === '00000' ? 1 : 0]);
+    expect(asked.map(({ args }) => ({ amount: args!.amount, options: args!.options }))).toEqual(panels);
+});
+
+it('sends once, says so when the order was taken, and pays large sums only with their invoice', async () => {
+    sell('Cava', 1_600);
+    const { touch, part, ticket, settle, data } = await open();
+    await touch('product-cava');
+    await touch('product-cava');
+    for (let time = 0; time < 2; time++) part('tabselect-cash-footer')!.click();
+    await settle();
+    expect([ticket.status, ticket.pendpay, ticket.payment, bar.place.cart]).toEqual(['AC', 'PAYCASH', null, []]);
+    expect(asked).toEqual([{ main: 'view', scnd: null, args: { ticket } }]);
+    expect(data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKET')).toHaveLength(1);
+    const { ShowAlert } = TestBed.inject(toastService);
+    expect(ShowAlert).toHaveBeenCalledExactlyOnceWith('primary', 'COMANDA ENVIADA', 2_000);
+});
+
+it('changes nothing when the cash is called off, and says nothing of an order that was refused', async () => {
+    sell('Caña', 1.8);
+    bar.place.SetConfigOption('optionCashModal', true);
+    const { touch, tap, ticket, data } = await open();
+    await touch('product-cana');
+    await tap('tabselect-cash-footer');
+    expect([ticket.status, bar.place.cart, asked]).toEqual(['PR', [ticket], []]);
+    data.refuses = true;
+    answer = { amount: 20 };
+    await tap('tabselect-cash-footer');
+    expect([ticket.status, ticket.given, asked.length]).toEqual(['PD', 20, 1]);
+    expect(TestBed.inject(toastService).ShowAlert).not.toHaveBeenCalled();
+});
+
+it('an edited order that was emptied is cancelled itself', async () => {
+    const beer = sell('Caña', 1.8);
+    const order = bar.order(beer);
+    order.status = 'AC';
+    bar.place.DelCart(order);
+    const copy = order.Copy();
+    bar.place.AddCart(copy);
+    const { touch, tap, set } = await open();
+    await set({ ticket: copy });
+    await touch('product-cana', '.drop');
+    await tap('tabselect-cancel-footer');
+    expect([order.status, bar.place.cart.includes(copy)]).toEqual(['DE', false]);
+    expect(bar.data.Get<QrCode>('QRCODE', '1').tickets).not.toContain(copy);
+});
