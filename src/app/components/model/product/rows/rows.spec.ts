@@ -1,0 +1,58 @@
+import { beforeEach, expect, it } from 'vitest';
+import { openBar } from '../../../../modules/model/testing/test-bar';
+import { placeOrder } from '../../../../modules/model/ticket-actions';
+import { openScreen } from '../../../../../testing/screen';
+import { UiCartProduct } from '../ui-cart-product/ui-cart-product';
+import { UiTicketProduct } from '../ui-ticket-product/ui-ticket-product';
+
+let bar: ReturnType<typeof openBar>;
+
+beforeEach(() => {
+    bar = openBar();
+});
+
+it('one more in the cart is just like the others, and one less is the newest', async () => {
+    const fish = bar.sell(12, 0.5);
+    Object.assign(fish, { flags: '00001', name: 'Lubina' });
+    const ticket = bar.order();
+    const info = { weight: 250, fixedp: 2 };
+    ticket.CartAdd(ticket.ToCart(fish, fish.categories[0].options, info, 'Sin sal'));
+    const [{ product }] = ticket.ProductsToPrepare;
+    const { tap, part, set } = await openScreen(UiCartProduct, { data: bar.data, inputs: { ticket, product } });
+    await tap('productcart-add-button');
+    const { weight, charge, fixed, comments, options } = ticket.products[1];
+    expect([weight, charge, fixed, comments, options.length]).toEqual([250, 2, true, 'Sin sal', 1]);
+    await set({ product: ticket.ProductsToPrepare[0].product });
+    expect(part('productcart-photo-button')?.textContent).toContain('0.50kg');
+    const text = (id: string) => part(`productcart-brief-${id}`)?.textContent;
+    expect([text('price'), text('fixed')]).toEqual(['7,00€', '4,00€']);
+    await tap('productcart-del-button');
+    expect(ticket.products.map(({ status }) => status)).toEqual(['AC']);
+});
+
+it('shows a unit whose product has not come yet, and nothing to tap on without its order', async () => {
+    const ticket = bar.order(bar.sell(1));
+    const [{ product }] = ticket.ProductsToPrepare;
+    const row = { ...product!, product: null, options: [null] };
+    const { part } = await openScreen(UiCartProduct, { data: bar.data, inputs: { product: row } });
+    expect([part('productcart-add-button'), part('productcart-del-button')]).toEqual([null, null]);
+    expect(part('productcart-brief-price')?.textContent).toBe('1,00€');
+});
+
+it('the box for all units stands ticked with one of them, takes back every tick, and so does the end of the choice', async () => {
+    const beer = bar.sell(2);
+    const ticket = placeOrder(bar.order(beer, beer, beer));
+    const [{ product }] = ticket.ProductsToPrepare;
+    const inputs = { ticket, product, expand: true };
+    const { tap, part, set, element } = await openScreen(UiTicketProduct, { data: bar.data, inputs });
+    const ticked = () => ticket.products.filter(({ isSelected }) => isSelected).length;
+    const all = `productticket-expand_${beer.name}_selectall-check`;
+    await tap('productticket-expand-product-check');
+    expect([ticked(), part<HTMLInputElement>(all)!.checked]).toEqual([1, true]);
+    await tap(all);
+    expect(ticked()).toBe(0);
+    await tap(all);
+    expect(ticked()).toBe(3);
+    await set({ expand: false });
+    expect([ticked(), element.querySelector('fieldset')]).toEqual([0, null]);
+});
