@@ -23,13 +23,14 @@ import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { UiSearch } from '../../../common/ui-search/ui-search';
 import { ProductMenu } from '../../product/menu/product-menu';
+import { askAmount } from '../../product/ui-amount-modal/ask-amount';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
 import { UiTicketFooter } from '../ui-ticket-footer/ui-ticket-footer';
 
 /** So many cards fill the largest screen. Those behind them are made when somebody scrolls there. */
 const FIRST_CARDS = 40;
 
-const loadAmount = () => import('../../product/ui-amount-modal/ui-amount-modal').then(file => file.UiAmountModal);
+const loadSearch = () => import('../../place/ui-searchno/ui-searchno').then(file => file.UiSearchNumberModal);
 
 /** The menu from which a waiter fills an order. */
 @Component({
@@ -107,10 +108,19 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
     protected async OnPressed(item: Product | ProductSelect): Promise<void> {
         const product = productOf(item);
         if (product.MarketPrice || product.IsWeighted) return;
-        const answer = await this._once(() =>
-            this._overlays.Ask(loadAmount, {}, { cssClass: 'modal-amount', backdropDismiss: false }),
-        );
-        if (answer) this._order(item, answer.amount);
+        const amount = await this._once(() => askAmount(this._overlays));
+        if (amount) this._order(item, amount);
+    }
+
+    /** Finds a product by its code. Whoever knows it by heart wants it as it comes, where nothing has to be chosen. */
+    protected async OnNoSearch(): Promise<void> {
+        const options = { cssClass: 'modal-searchno', backdropDismiss: false };
+        const inputs = { place: this.place, target: 'prd' } as const;
+        const found = await this._once(() => this._overlays.Ask(loadSearch, inputs, options));
+        const item = found?.product;
+        if (!item) return;
+        const plain = item instanceof Product && !item.IsDirect ? item.Direct : null;
+        this._order(plain ?? item, found.amount ?? 1);
     }
 
     /** A product that is on no menu: its price is typed with the order. */

@@ -15,6 +15,7 @@ import { FieldValue } from '../../../common/ui-keyboard/entry-text';
 import { UiKeypad } from '../../../common/ui-keypad/ui-keypad';
 import { UiPress } from '../../../common/ui-press/ui-press';
 import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
+import { askAmount } from '../../product/ui-amount-modal/ask-amount';
 import { TABLE_LOOKS } from '../../table/table-looks';
 import { tableName } from '../../table/table-name';
 import { Found, findProducts, findTables } from './find-by-number';
@@ -91,11 +92,7 @@ export class UiSearchNumberModal extends DialogScreen<FoundNumber> {
 
     /** A press that is held asks how many. */
     async OnPressed(product: Item): Promise<void> {
-        const answer = await this._overlays.Ask(
-            () => import('../../product/ui-amount-modal/ui-amount-modal').then(file => file.UiAmountModal),
-            {},
-            { cssClass: 'modal-amount', backdropDismiss: false },
-        );
-        if (answer) this.Close({ product, amount: answer.amount });
+        const amount = await askAmount(this._overlays);
+        if (amount) this.Close({ product, amount });
     }
 }
