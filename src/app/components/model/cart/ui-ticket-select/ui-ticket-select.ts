@@ -30,7 +30,8 @@ import { UiTicketFooter } from '../ui-ticket-footer/ui-ticket-footer';
 /** So many cards fill the largest screen. Those behind them are made when somebody scrolls there. */
 const FIRST_CARDS = 40;
 
-const loadSearch = () => import('../../place/ui-modal-searchno/ui-modal-searchno').then(file => file.UiSearchNumberModal);
+const loadSearch = () =>
+    import('../../place/ui-modal-searchno/ui-modal-searchno').then(file => file.UiSearchNumberModal);
 
 /** The menu from which a waiter fills an order. */
 @Component({
