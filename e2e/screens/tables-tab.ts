@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
+import { FloorFit, Point, Size } from '../../src/app/modules/floor/floor-fit';
 
 /** The tables of a venue, as cards and on the plans of its areas. */
 export class TablesTab {
@@ -11,6 +12,21 @@ export class TablesTab {
     /** The named element that lies over a table of the plan. */
     drawn(number: number): Locator {
         return this.page.getByTestId(`tablesfloor-table-${number}-button`);
+    }
+
+    /** What those hear of a table on the plan who don't see it. */
+    nameOf(number: number): Promise<string | null> {
+        return this.drawn(number).getAttribute('aria-label');
+    }
+
+    /** The order that a tap has opened. */
+    get order(): Locator {
+        return this.page.getByTestId('placeticket-lpanel-select').locator('visible=true');
+    }
+
+    /** The work sheet of a table whose guests wait. */
+    get calls(): Locator {
+        return this.page.getByTestId('tableview-attended-done');
     }
 
     get title(): Promise<string> {
@@ -30,6 +46,7 @@ export class TablesTab {
     /** Shows the plan of an area. On a phone the areas have a menu of their own. */
     async choose(area: string): Promise<this> {
         const areas = this.page.getByTestId('taborder-mapview-button');
+        await areas.or(this.page.getByTestId('taborder-options-button')).first().waitFor();
         if (await areas.isVisible()) await areas.click();
         else await this.openMenu();
         await this.option(`area-${area}`).click();
@@ -42,6 +59,17 @@ export class TablesTab {
         await this.openMenu();
         await this.option('cfgarea').click();
         await this.page.getByTestId('areaedit-submit-button').waitFor();
+    }
+
+    /** Drags on the plan of a room, between two places in centimetres. */
+    async drag(room: Size, ...[from, to]: [Point, Point]): Promise<void> {
+        const { x, y, width, height } = (await this.page.getByTestId('tablesfloor-draw-canvas').boundingBox())!;
+        const fit = FloorFit.Of({ w: width, h: height }, room)!;
+        const [start, end] = [from, to].map(point => fit.ToCanvas(point));
+        await this.page.mouse.move(x + start.x, y + start.y);
+        await this.page.mouse.down();
+        await this.page.mouse.move(x + end.x, y + end.y, { steps: 5 });
+        await this.page.mouse.up();
     }
 
     /** Taps on the canvas where a table is drawn. */
