@@ -163,6 +163,57 @@ describe('the books', () => {
         expect(counted().tickets_completed_amount).toMatch(/^\d+$/);
     });
 
+    it('count a ticket that is opened again and paid anew in the period of the new payment alone', async () => {
+        const { waiter, place } = bar;
+        const close = async (created: number) => {
+            const audit = insert('AUDIT', { place, created: time(created), session: null, cash: 0 });
+            const info = insert('AUDITINFO', { audit: null }, { audit: audit.relation });
+            await waiter.sync(audit, info);
+            return () => {
+                const { cash, card } = waiter.rows.get(`AUDITINFO${waiter.idOf(info)}`)!;
+                return [Number(cash), Number(card)];
+            };
+        };
+        const start = now() + 1000;
+        await close(start);
+        const sale = { place, series: 'SABC', price: '4.10', status: 'PD', payment: 'PAYCASH' };
+        const ticket = insert('TICKET', { ...sale, invceno: 'T00000901', paidon: time(start + 10) });
+        await waiter.sync(ticket);
+        const first = await close(start + 20);
+        expect(first()).toEqual([4.1, 0]);
+        const opened = { status: 'AC', payment: null, paidon: null, price: '3.00', invceno: 'R00000902' };
+        await waiter.sync({ ...update('TICKET', waiter.idOf(ticket), opened), changed: Object.keys(opened) });
+        const again = { status: 'PD', payment: 'PAYCARD', paidon: time(start + 30) };
+        await waiter.sync(update('TICKET', waiter.idOf(ticket), again));
+        const third = await close(start + 50);
+        // A device without a network closed the till in between.
+        const second = await close(start + 40);
+        await waiter.catchUp();
+        expect([first(), second(), third()]).toEqual([
+            [0, 0],
+            [0, 3],
+            [0, 0],
+        ]);
+    });
+
+    it('count cash that was moved by hand in one of two closings that are made at once', async () => {
+        const { waiter, place } = bar;
+        const movement = insert('CASHCHANGE', { place, concept: 'Cambio', amount: 50 });
+        await waiter.sync(movement);
+        const id = waiter.idOf(movement);
+        const closings = [1, 2].map(() => insert('AUDIT', { place, cash: 50 }));
+        for (const audit of closings) {
+            const taken = { ...update('CASHCHANGE', id, { place, concept: 'Cambio', amount: 50, audit: null }) };
+            taken.requires = {
+                audit: { intofrom: { to: 'cashchange', by: 'audit' }, relation: audit.relation, requires: {} },
+            };
+            await waiter.sync(audit, insert('AUDITINFO', { audit: null }, { audit: audit.relation }), taken);
+        }
+        await waiter.catchUp();
+        const cash = closings.map(audit => Number(waiter.rows.get(`AUDIT${waiter.idOf(audit)}`)!.cash));
+        expect(cash).toEqual([50, 0]);
+    });
+
     it('agree with the closings that the demo came with', async () => {
         const { owner, place, waiter } = bar;
         const closings = owner.all('AUDIT').filter(audit => audit.place === place);

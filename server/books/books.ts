@@ -1,5 +1,6 @@
 import { toServerTime } from '@wire/time';
 import SQLite from 'better-sqlite3';
+import { sumCents } from '../../src/app/modules/model/price-parts';
 import { Activity } from '../store/activity';
 import { Periods } from '../store/periods';
 import type { Row, Store } from '../store/store';
@@ -10,6 +11,8 @@ import { totals } from './totals';
 export interface Changed {
     readonly table: TableName;
     readonly objid: string;
+    /** The row as it was before; none for a new one. */
+    readonly before?: Row | null;
 }
 
 /** Keeps what follows from tickets and closings: the activity log, the totals of the till, and the marks of reports. */
@@ -47,22 +50,31 @@ export class Books {
     }
 
     private _keep(changed: readonly Changed[], session: string | null): void {
-        const tickets = new Set(
-            changed.map(({ table, objid }) => this._store.ticketOf(table, objid)).filter(id => id !== null),
-        );
-        const closings = new Map<string, Row>();
-        for (const id of tickets)
-            for (const closing of this._keepTicket(id, session)) closings.set(closing.objid, closing);
-        for (const { table, objid } of changed) {
-            const id = table === 'AUDITINFO' ? (this._store.get(table, objid)?.audit as string | null) : null;
-            const closing = this._store.get('AUDIT', id);
-            if (closing) closings.set(closing.objid, closing);
-        }
-        for (const closing of closings.values()) this.count(closing);
+        const tickets = changed.map(({ table, objid }) => this._store.ticketOf(table, objid));
+        for (const id of new Set(tickets)) if (id) this._keepTicket(id, session);
+        const closings = new Set(changed.flatMap(change => this._closingsOf(change)));
+        for (const id of closings) this.count(this._store.get('AUDIT', id)!);
     }
 
-    /** Counts the period of a closing anew. */
+    /** The closings whose figures a change concerns. */
+    private _closingsOf({ table, objid, before }: Changed): readonly string[] {
+        const row = this._store.get(table, objid)!;
+        if (table === 'AUDITINFO' || table === 'CASHCHANGE') return row.audit ? [row.audit as string] : [];
+        // One that was made without a network takes a part of the period of the next one.
+        if (table === 'AUDIT') return [objid, ...this.periods.closingsOver(row.place as string, [row.created])];
+        const ticket = this._store.get('TICKET', this._store.ticketOf(table, objid));
+        if (!ticket?.place) return [];
+        // One that was opened again, and paid or not, leaves the period in which it was paid before.
+        const states = table === 'TICKET' ? [before, ticket] : [ticket];
+        const times = states.flatMap(state => [state?.paidon, state?.tmcommit ?? state?.updated]);
+        return this.periods.closingsOver(ticket.place as string, times.filter(time => !!time) as string[]);
+    }
+
+    /** Counts the period of a closing anew, and the cash that it took in by hand. */
     count(closing: Row): void {
+        const movements = this._store.find('CASHCHANGE', { audit: closing.objid });
+        const cash = sumCents(movements, ({ amount }) => Number(amount)).toFixed(2);
+        if (cash !== closing.cash) this._store.update('AUDIT', closing.objid, { cash });
         const found = totals(this.periods.ticketsOf(closing), this.periods.linesOf(closing));
         for (const info of this._store.find('AUDITINFO', { audit: closing.objid })) {
             const isSame = Object.entries(found).every(([name, value]) => String(value) === info[name]);
@@ -79,15 +91,11 @@ export class Books {
         if (action) this.activity.add(venue, { ...stateOf(ticket), action, date, session, event: 'e0' });
     }
 
-    /** Answers the closings whose period the ticket belongs to, or belonged to before this change. */
-    private _keepTicket(id: string, session: string | null): Row[] {
+    private _keepTicket(id: string, session: string | null): void {
         const ticket = this._store.get('TICKET', id);
-        if (!ticket?.place || ticket.status === 'PA') return [];
-        const before = this.activity.last(ticket.place as string, stateOf(ticket));
+        if (!ticket?.place || ticket.status === 'PA') return;
         this.log(ticket, session);
         this._mark(ticket);
-        const times = [before?.paidon, ticket.paidon, ticket.tmcommit ?? ticket.updated].filter(time => !!time);
-        return this.periods.closingsOver(ticket.place as string, times as string[]);
     }
 
     /** The client's name and the tax services that have the ticket, which reports show. */

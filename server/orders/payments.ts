@@ -1,7 +1,7 @@
 import { UnitEvents } from '@wire/flags';
 import { isStaff, type Caller } from '../rights/caller';
 import type { Row, Store } from '../store/store';
-import type { Change } from '../sync/records';
+import { rowOf, type Change } from '../sync/records';
 
 /** The money for the ticket has come, whatever happened to the order after that. A ticket opened again has lost the time. */
 export const isSettled = (ticket: Row | null): boolean =>
@@ -31,9 +31,9 @@ export class Payments {
     readonly missing = new Set<string>();
 
     constructor(changes: readonly Change[], caller: Caller, store: Store) {
-        for (const { table, objid, uuid, entry, requires, changed } of changes) {
-            if (table !== 'TICKET') continue;
-            const before = store.get(table, objid) ?? (uuid ? store.byUuid(table, uuid) : null);
+        for (const change of changes.filter(({ table }) => table === 'TICKET')) {
+            const { entry, requires, changed } = change;
+            const before = rowOf(change, store);
             if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
             const knows = Boolean(entry.paidon || entry.account || requires.account);
             const isOpened = changed?.some(name => name === 'paidon' || name === 'account');

@@ -35,10 +35,10 @@ export class Periods {
     constructor(private readonly _store: Store) {}
 
     /** The closings of a venue whose period holds one of these times. */
-    closingsOver(place: string, times: readonly string[]): Row[] {
-        const sql = `SELECT json FROM AUDIT WHERE venue = ? AND created > ? ORDER BY created, objid LIMIT 1`;
+    closingsOver(place: string, times: readonly string[]): string[] {
+        const sql = `SELECT CAST(objid AS TEXT) FROM AUDIT WHERE venue = ? AND created > ? ORDER BY created, objid LIMIT 1`;
         const found = times.map(time => this._store.sql(sql).pluck().get(Number(place), time) as string | undefined);
-        return [...new Set(found)].filter(json => json !== undefined).map(json => JSON.parse(json) as Row);
+        return [...new Set(found)].filter(id => id !== undefined);
     }
 
     /** Where a closing's period begins: at the closing before it, or at the beginning of time. */

@@ -12,13 +12,15 @@ import { permitted, type Fields, type Proposal } from '../rights/writing';
 import { homeOf } from '../store/family';
 import type { Row } from '../store/store';
 import { BadValue } from '../store/values';
-import { readChange, unchanged, valuesOf, type Change } from './records';
+import { readChange, rowOf, unchanged, valuesOf, type Change } from './records';
 import { rulesOf } from './rules';
 
 /** What became of a change: the row goes back to its sender, who waits for it. */
 export interface Echo {
     readonly change: Change;
     readonly objid: string;
+    /** The row as it was. */
+    readonly before: Row | null;
     readonly inserted: boolean;
 }
 
@@ -54,11 +56,12 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
         const payments = new Payments(changes, caller, services.store);
         const work: Work = { ...services, caller, payments, after: applied.after };
         for (const change of changes) {
-            const echo = attempt(change, work);
-            if (!echo.accepted) applied.refused.push(relationOf(change));
-            if (echo.objid) applied.echoes.push({ change, objid: echo.objid, inserted: echo.inserted });
+            const before = rowOf(change, services.store);
+            const { objid, accepted, inserted } = attempt(change, before, work);
+            if (!accepted) applied.refused.push(relationOf(change));
+            if (objid) applied.echoes.push({ change, objid, before, inserted });
         }
-        const changed = applied.echoes.map(({ change, objid, inserted }) => ({ table: change.table, objid, inserted }));
+        const changed = applied.echoes.map(({ change, ...rest }) => ({ table: change.table, ...rest }));
         // Devices send these to say that somebody is there, which the others read from the session.
         if (changed.some(({ table }) => table === 'STAFF' || table === 'QRCODE')) {
             services.store.touch('SESSION', caller.session);
@@ -85,11 +88,9 @@ interface Outcome {
     readonly inserted: boolean;
 }
 
-function attempt(change: Change, work: Work): Outcome {
-    const { store } = work;
-    const before = (change.objid ? store.get(change.table, change.objid) : null) ?? known(change, work);
+function attempt(change: Change, before: Row | null, work: Work): Outcome {
     try {
-        return store.attempt(() => apply(change, before, work));
+        return work.store.attempt(() => apply(change, before, work));
     } catch (error) {
         // A full disk or a broken database ends the whole request; a bad record ends only itself.
         if (error instanceof SQLite.SqliteError && !error.code.startsWith('SQLITE_CONSTRAINT')) throw error;
@@ -97,10 +98,6 @@ function attempt(change: Change, work: Work): Outcome {
         else console.error(`[SYNC] refused ${change.table}`, error);
         return { objid: before?.objid ?? null, accepted: false, inserted: false };
     }
-}
-
-function known({ table, uuid }: Change, { store }: Work): Row | null {
-    return uuid ? store.byUuid(table, uuid) : null;
 }
 
 function apply(change: Change, found: Row | null, work: Work): Outcome {

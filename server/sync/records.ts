@@ -35,6 +35,11 @@ export function readChange(value: unknown): Change | null {
     return { table, objid, uuid, entry, requires, changed: Array.isArray(value.changed) ? value.changed : null };
 }
 
+/** The row that a change is about, as it stands. */
+export function rowOf({ table, objid, uuid }: Change, store: Store): Row | null {
+    return store.get(table, objid) ?? (uuid ? store.byUuid(table, uuid) : null);
+}
+
 /**
  * The values of a change in the form that rows have. Fields that only the server writes are left out. New pictures join
  * `uploads`: they are stored once it is known that the sender may write the row.

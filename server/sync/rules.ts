@@ -3,7 +3,7 @@ import type { Fields } from '../rights/writing';
 import type { Row } from '../store/store';
 import type { Work } from './apply';
 import type { Change } from './records';
-import { linkRules, optionRules, paypalRules, printerRules, serviceRules, tableRules } from './rules-venue';
+import { cashRules, linkRules, optionRules, paypalRules, printerRules, serviceRules, tableRules } from './rules-venue';
 import { userRules } from './rules-people';
 import { appliedRules, askRules, baiRules, changeRules, lineRules, ticketRules } from './rules-ticket';
 
@@ -24,6 +24,7 @@ const plain: Rules = { prepare: values => values };
 const RULES: Partial<Record<TableName, Rules>> = {
     PLACELINK: linkRules,
     PLACEOPT: optionRules,
+    CASHCHANGE: cashRules,
     PAYPAL: paypalRules,
     PRINTER: printerRules,
     RASPPI: serviceRules,
