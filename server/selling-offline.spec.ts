@@ -5,6 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { Address } from '../src/app/modules/model/address';
 import { prepareNodeXml } from '../src/app/modules/model/node-xml';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
+import { issueTime } from '../src/app/modules/model/ticket-bai-document';
 import { verifyWithXmlsec } from '../src/app/modules/model/testing/xmlsec';
 import type { Ticket } from '../src/app/modules/model/ticket';
 import { serve, type TestServer } from './testing/serve';
@@ -105,6 +106,29 @@ function expectChain(documents: readonly UpdateRow[], certificate: string): void
     expect(new Set(named).size).toBe(documents.length);
     for (const sign of named) if (sign) expect(signs).toContain(sign);
 }
+
+it('what could not be signed on the day of its sale carries that day all the same', async () => {
+    const [till] = tills;
+    vi.useFakeTimers({ now: new Date(Date.now() + 86400_000), toFake: ['Date'] });
+    till.data.documents.Forget();
+    till.network.Cut();
+    const ticket = await sell(till, 1);
+    const sold = ticket.change!;
+    expect(sold.ticketbai).toBeNull();
+    const [day] = issueTime(sold);
+    vi.setSystemTime(Date.now() + 86400_000);
+    till.network.Mend();
+    await until(() => expect(till.device.Run.sync.Changes).toHaveLength(0));
+    await sell(till, 2);
+    const office = await follow(server, 'owner@zentabo.example', { place: till.place.objid! });
+    const document = office.all('TICKETBAI').find(({ tckchg }) => tckchg === sold.objid)!;
+    const text = readFileSync(join(server.dataDir, 'tax', document.xml as string), 'utf8');
+    expect([valueOf(text, 'FechaExpedicionFactura'), sold.ticketbai!.id]).toEqual([
+        day,
+        expect.stringContaining(`-${day.slice(0, 2)}${day.slice(3, 5)}${day.slice(8)}-`),
+    ]);
+    vi.useRealTimers();
+});
 
 it.each<[string, (ticket: Ticket) => void, object]>([
     ['writes a note on it', ticket => (ticket.comments = 'sin hielo'), { comments: 'sin hielo' }],

@@ -247,7 +247,7 @@ export const TABLES: Readonly<Record<TableName, TableInfo>> = {
     ),
     TICKETCHANGE: table(
         {
-            ticket: ref('TICKET'), prev: ref('TICKETCHANGE'), reason: text, series: text, invoice: text, total: dec, base: dec,
+            created: time, ticket: ref('TICKET'), prev: ref('TICKETCHANGE'), reason: text, series: text, invoice: text, total: dec, base: dec,
             rate: dec, taxes: dec, client: ref('INVOICEBUSINESS'),
         },
         { ticketbai: list('TICKETBAI', 'tckchg'), ticketsii: list('TICKETSII', 'tckchg') },

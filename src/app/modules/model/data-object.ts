@@ -287,6 +287,7 @@ export abstract class DataObject extends RelatedObject {
     /** Shows a change that the server does not have yet: what its record holds, except where something newer stands. */
     Restore({ entrynfo, requires, changed }: ChangeRecord): void {
         const isSent = (wire: string) => wire in entrynfo && (!changed || changed.includes(wire));
+        if ('created' in entrynfo) this._created = fromServerTime(entrynfo.created as string);
         for (const { name, wire, type, Read } of this._schema.plain) {
             if (!isSent(wire) || this._IsLocal(name)) continue;
             const value = entrynfo[wire];
@@ -413,6 +414,7 @@ export abstract class DataObject extends RelatedObject {
         if (source === this._copyof) return;
         this._copyof = source;
         if (source) return;
+        this._created = new Date();
         this.data.storage.AddObject(this);
         for (const held of Object.values(this._references)) if (held) held.CopyOf = null;
         for (const list of Object.values(this._lists)) for (const member of list.members) member.CopyOf = null;
