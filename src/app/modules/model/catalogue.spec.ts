@@ -267,6 +267,19 @@ describe('a time window', () => {
     });
 });
 
+it.each([
+    ['2027-01-04T22:30:00Z', true],
+    ['2027-07-05T21:30:00Z', true],
+    ['2027-07-05T22:30:00Z', false],
+])('a time window follows the clock of the venue where the server asks: at %s it is open: %s', (now, open) => {
+    vi.useFakeTimers({ now: new Date(now) });
+    data.timezone = 'Europe/Madrid';
+    const period = new OfferPeriod(null, data);
+    period.Data = { weekdays: '1000000', ini: '23:00', end: '23:59' };
+    expect(period.IsActive).toBe(open);
+    vi.useRealTimers();
+});
+
 it('a supplement applies at its tables, to what it is limited to', () => {
     const row = { table: 'PRODUCT', place: '1', status: 'AC', isgroup: '0', generic: '0' } as const;
     data.Apply(

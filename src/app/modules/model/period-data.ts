@@ -1,5 +1,6 @@
 import type { TableName } from '@wire/tables';
 import { DataObject } from './data-object';
+import { localTime } from './local-time';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export interface PeriodData {
@@ -36,11 +37,20 @@ export abstract class PeriodData extends DataObject {
     }
 
     get IsActive(): boolean {
-        const now = new Date();
+        const now = this._now;
         const [from, to] = [minutesOf(this.ini), minutesOf(this.end)];
         if (!this.IsValid || from === null || to === null) return false;
-        if (this.weekdays?.[(now.getDay() + 6) % 7] !== '1') return false;
-        const minutes = now.getHours() * 60 + now.getMinutes();
+        if (this.weekdays?.[(now.getUTCDay() + 6) % 7] !== '1') return false;
+        const minutes = now.getUTCHours() * 60 + now.getUTCMinutes();
         return from <= minutes && minutes <= to;
+    }
+
+    /** The wall clock of the venue, or of this device, as if it stood in UTC. */
+    private get _now(): Date {
+        const now = new Date();
+        const { timezone } = this.data;
+        // Asked for every offer whenever a ticket changes: the zone's own clock is slow.
+        if (!timezone) return new Date(now.getTime() - now.getTimezoneOffset() * 60_000);
+        return new Date(`${localTime(now, timezone).replace(' ', 'T')}Z`);
     }
 }

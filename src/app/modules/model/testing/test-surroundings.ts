@@ -24,6 +24,7 @@ export class TestSurroundings implements ModelSurroundings {
     readonly IsStaff = true;
     readonly documents: DocumentChain = new DocumentChain(this);
     readonly preferences = null;
+    timezone?: string;
     session: Session | null = null;
     place: Place | null = null;
     qrcode: QrCode | null = null;
