@@ -54,7 +54,13 @@ export class OfferMatcher {
 
     private _wanted(product: Product | null): readonly boolean[] {
         let wanted = this._taken.get(product);
-        if (!wanted) this._taken.set(product, (wanted = this._groups.map(group => takesIn(group, product))));
+        if (!wanted) this._taken.set(product, (wanted = this._groups.map(group => fills(group, product))));
         return wanted;
     }
+}
+
+/** What has its price typed with the order fills an offer only when the offer names it, not with the group that it is in. */
+function fills(group: readonly (Product | null)[], product: Product | null): boolean {
+    const isTyped = product && (product.IsVarious || product.generic || product.MarketPrice || product.IsWeighted);
+    return isTyped ? group.includes(product) : takesIn(group, product);
 }

@@ -74,7 +74,7 @@ export class Offer extends OfferData {
 
     /** Whether the option costs nothing in this offer. */
     IncludesOption(option: ProductOption | null): boolean {
-        return this.products.some(({ options }) => options.some(link => link.IsValid && link.prodopt === option));
+        return this.products.some(({ options }) => options.some(link => this._Stands(link) && link.prodopt === option));
     }
 
     /**

@@ -101,6 +101,17 @@ describe('a payment', () => {
 });
 
 describe('orders that move', () => {
+    it('keep the offers of what moves together, on the house or not', async () => {
+        const [beer, tapa] = [bar.sell(3), bar.sell(3.1)];
+        bar.offer(5, [beer], [tapa]);
+        const [ticket, other] = [await placed(beer), await placed(beer, tapa)];
+        Object.assign(other.offers[0], { fixed: true, price: 0 });
+        other.DoUpdate();
+        expect(staff.previewMerge(ticket, other).price).toBe(3);
+        staff.merge(ticket, other);
+        expect(ticket.price).toBe(3);
+    });
+
     it('take their notes along, and what was printed stays printed', async () => {
         const beer = bar.sell(3);
         const [ticket, other, paid] = [await placed(beer), await placed(beer), await placed(beer)];

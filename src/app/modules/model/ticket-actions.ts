@@ -5,6 +5,7 @@ import type { QrCode } from './qr-code';
 import { type PaymentCode, Ticket } from './ticket';
 import { applyCopy } from './ticket-copy';
 import { TicketInvoice } from './ticket-invoice';
+import { TicketOffer } from './ticket-offer';
 import type { TicketProduct } from './ticket-product';
 
 /** What staff do with an order, one operation each. None of them sends: the caller commits the tickets that it names. */
@@ -145,6 +146,13 @@ export function reopen(ticket: Ticket): void {
 // Moving
 
 function move(items: readonly TicketProduct[], from: Ticket, to: Ticket): void {
+    for (const { products, offer, fixed, price, IsValid } of from.offers) {
+        if (!IsValid || !products.length || !products.every(item => items.includes(item))) continue;
+        // It comes along with its units: its price may have been set by hand, or the catalogue have a newer one.
+        const own = Object.assign(new TicketOffer(null, to.data), { ticket: to, offer, status: 'AC', fixed, price });
+        to.AddOffer(own);
+        for (const item of products) item.offer = own;
+    }
     for (const item of items) {
         from.DelProduct(item);
         item.ticket = to;
@@ -165,13 +173,8 @@ export function mergeable(ticket: Ticket): readonly Ticket[] {
 
 /** How the ticket will look with the other one merged into it: a copy to show, which changes neither of them. */
 export function previewMerge(ticket: Ticket, other: Ticket): Ticket {
-    const preview = ticket.Copy();
-    for (const unit of unitsOf(other)) {
-        const item = unit.Copy();
-        Object.assign(item, { ticket: preview, offer: null });
-        preview.AddProduct(item);
-    }
-    preview.Reckon();
+    const [preview, source] = [ticket.Copy(), other.Copy()];
+    move(unitsOf(source), source, preview);
     return preview;
 }
 

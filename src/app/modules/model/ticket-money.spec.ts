@@ -3,6 +3,7 @@ import { Dice } from '../sync/testing/dice';
 import type { CartItem } from './cart-items';
 import { toCents } from './price-parts';
 import type { Product } from './product';
+import { followProduct } from './product-holders';
 import { openBar } from './testing/test-bar';
 import type { Ticket } from './ticket';
 import * as waiter from './ticket-actions';
@@ -225,6 +226,52 @@ it('what is taken off a copy while another device takes the money is given back,
     ]);
     expect(waiter.dropOrder(bar.order(beer))).toBeNull();
     expect(bar.place.cart).toEqual([]);
+});
+
+it.each([
+    ['00000', 12],
+    ['00010', 20],
+    ['00001', 20],
+])('a menu of a whole group leaves out what is priced with the order: with the flags %s', (flags, expected) => {
+    const [fish, wine] = [bar.sell(18), bar.sell(2)];
+    const row = { table: 'PRODUCT', place: '1', status: 'AC', generic: '0' } as const;
+    bar.data.Apply({ ...row, objid: '900', isgroup: '1' });
+    bar.data.Apply({ ...row, objid: fish.objid!, isgroup: '0', price: '18.00', parent: '900', flags });
+    bar.offer(12, [bar.data.Get('PRODUCT', '900')], [wine]);
+    const ticket = bar.order(wine);
+    ticket.CartAdd(ticket.ToCart(fish, [], { market: 18, weight: 1000 }));
+    expect(ticket.price).toBe(expected);
+});
+
+it('an order keeps its menu and its supplements when the owner saves them or their products anew', async () => {
+    const [soup, fish, coffee] = [bar.sell(8.5), bar.sell(9.5), bar.sell(1.5)];
+    bar.supplement('TICKET', 1);
+    bar.supplement('ITEMFIXED', 0.5, soup);
+    bar.offer(14, [soup], [fish]);
+    const ticket = waiter.placeOrder(bar.order(soup, fish));
+    await bar.send(ticket);
+    expect(ticket.price).toBe(15.5);
+    ticket.extras.find(({ extra }) => extra!.type === 'TICKET')!.status = 'UN';
+    await bar.send(ticket);
+    vi.useFakeTimers({ now: new Date('2027-01-02'), toFake: ['Date'] });
+
+    const next = soup.Copy();
+    next.CopyOf = null;
+    next.name = 'Sopa';
+    followProduct(bar.place, soup, next);
+    soup.status = 'DE';
+    for (const extra of bar.place.extras.filter(({ IsValid, type }) => IsValid && type === 'TICKET')) {
+        const saved = extra.Copy();
+        saved.CopyOf = null;
+        bar.place.AddExtra(saved);
+        extra.status = 'DE';
+    }
+    waiter.add(ticket, ticket.ToCart(coffee, []));
+    // 14 for the menu, 1.50 for the coffee, 0.50 for the soup
+    expect(ticket.price).toBe(16);
+    waiter.takeBack(ticket, unit(ticket, fish));
+    expect(ticket.price).toBe(10.5);
+    vi.useRealTimers();
 });
 
 it('whatever is returned, refunded, opened again and added: what was taken, less what was given back, is the price', async () => {

@@ -35,11 +35,11 @@ export class TicketUpdate {
         this._SumUp();
     }
 
-    /** Which offers the units make up: again and again the one that saves the customer most. */
-    private _ChooseOffers(offers: readonly Offer[]): Choice[] {
+    /** Which offers these units make up: again and again the one that saves the customer most. */
+    private _ChooseOffers(offers: readonly Offer[], units: readonly TicketProduct[]): Choice[] {
         const matchers = offers.filter(offer => offer.IsActive).map(offer => new OfferMatcher(offer));
         const chosen: Choice[] = [];
-        let items: PricedItem<TicketProduct>[] = priced(this._ticket.products.filter(({ status }) => status === 'AC'));
+        let items: PricedItem<TicketProduct>[] = priced(units);
         for (;;) {
             let best: (Choice & { savings: number }) | null = null;
             for (const matcher of matchers) {
@@ -60,7 +60,16 @@ export class TicketUpdate {
         const ticket = this._ticket;
         const unused = new Set(ticket.offers.filter(applied => applied.IsValid));
         const belongs = new Map<TicketProduct, TicketOffer>();
-        for (const { offer, applied } of this._ChooseOffers(offers)) {
+        for (const holder of unused) {
+            const { offer, products } = holder;
+            // What was ordered keeps its offer when that is saved anew, which takes in other records of the products.
+            const isKept = offer?.status === 'DE' && products.length && products.every(({ status }) => status === 'AC');
+            if (!isKept) continue;
+            unused.delete(holder);
+            for (const item of products) belongs.set(item, holder);
+        }
+        const free = ticket.products.filter(item => item.status === 'AC' && !belongs.has(item));
+        for (const { offer, applied } of this._ChooseOffers(offers, free)) {
             const holder = this._HolderOf(offer, applied, unused) ?? this._AddOffer(offer);
             unused.delete(holder);
             for (const item of applied) belongs.set(item, holder);
@@ -94,14 +103,18 @@ export class TicketUpdate {
 
     private _ApplyExtras(extras: readonly Extra[]): void {
         const ticket = this._ticket;
-        const unused = new Set(ticket.extras.filter(applied => applied.IsValid));
+        const applied = ticket.extras.filter(({ IsValid }) => IsValid);
+        const kept = applied.filter(({ extra }) => extra?.status === 'DE' && extra.ApplyToTicket(ticket));
+        const unused = new Set(applied.filter(known => !kept.includes(known)));
+        // The record that was saved in the place of one that the ticket keeps would charge it a second time.
+        const isLater = ({ created }: Extra) => kept.some(known => created! > known.created!);
         for (const extra of extras) {
             if (!extra.IsActive || !extra.ApplyToTicket(ticket)) continue;
-            const known = [...unused].find(applied => applied.extra === extra);
+            const known = [...unused].find(known => known.extra === extra);
             if (known) unused.delete(known);
-            else this._AddExtra(extra);
+            else if (!isLater(extra)) this._AddExtra(extra);
         }
-        for (const applied of unused) applied.status = 'DE';
+        for (const known of unused) known.status = 'DE';
     }
 
     private _AddExtra(extra: Extra): void {

@@ -4,6 +4,7 @@ import { PriceParts, pricedParts } from './price-parts';
 import type { Product } from './product';
 
 interface ProductLink extends DataObject {
+    readonly status: string | null;
     product: Product | null;
     readonly IsValid: boolean;
 }
@@ -56,7 +57,15 @@ export abstract class TimedObject extends DataObject {
     }
 
     protected get _links(): readonly ProductLink[] {
-        return (this.GetChildren('products') as readonly ProductLink[]).filter(link => link.IsValid);
+        return (this.GetChildren('products') as readonly ProductLink[]).filter(link => this._Stands(link));
+    }
+
+    /**
+     * Saving a product, or the object itself, leaves the old record to the orders that were taken before: there a link counts
+     * though its product is an old record too.
+     */
+    protected _Stands(link: { readonly status: string | null; readonly IsValid: boolean }): boolean {
+        return this.status === 'DE' ? Boolean(link.status) && link.status !== 'DE' : link.IsValid;
     }
 
     /**

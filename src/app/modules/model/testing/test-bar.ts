@@ -48,11 +48,24 @@ export function openBar() {
         return data.Get('OFFER', objid);
     }
 
-    function supplement(type: string, price: number): void {
+    /** For the products that are named, or for all. */
+    function supplement(type: string, price: number, ...only: Product[]): void {
         const [objid, link] = [id(), id()];
+        const products = only.map(product => {
+            const limit = id();
+            data.Apply({ table: 'EXTRAPRODUCT', objid: limit, extra: objid, product: product.objid, status: 'AC' });
+            return limit;
+        });
         data.Apply({ table: 'EXTRATABLE', objid: link, extra: objid, qrcode: '1', status: 'AC' });
-        const fields = { place: '1', status: 'AC', type, price: String(price), allday: '1', allprd: '1' };
-        data.Apply({ table: 'EXTRA', objid, ...fields, tables: [link] });
+        const fields = {
+            place: '1',
+            status: 'AC',
+            type,
+            price: String(price),
+            allday: '1',
+            allprd: only.length ? '0' : '1',
+        };
+        data.Apply({ table: 'EXTRA', objid, ...fields, tables: [link], products });
         data.Apply({ table: 'PLACE', objid: '1', status: 'AC', extras: [objid] });
     }
 
