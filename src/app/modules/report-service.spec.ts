@@ -5,6 +5,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { downloadService } from './common/download-service';
 import { languageService } from './common/language-service';
 import { toastService } from './common/toast-service';
+import { ServiceRequests } from './data/service-requests';
 import { dataService } from './data-service';
 import type { PayAccount } from './model/pay-account';
 import type { Place } from './model/place';
@@ -41,6 +42,7 @@ beforeEach(() => {
     const injector = Injector.create({
         providers: [
             { provide: reportService, deps: [] },
+            { provide: ServiceRequests, deps: [] },
             { provide: dataService, useValue: data },
             { provide: syncService, useValue: sync },
             { provide: toastService, useValue: { ShowAlert: vi.fn() } },
