@@ -107,7 +107,7 @@ export abstract class AccountForms extends languageSupport {
     }
 
     async EmailSentAlert(email: string): Promise<void> {
-        await this._alert.Tell(this.tr('@recover_email_sent'), `${this.tr('@recover_email_check')}: ${email}`, true);
+        await this._alert.Tell(this.tr('@recover_email_sent'), `${this.tr('@recover_email_check')}:`, true, email);
         await new Promise(resolve => setTimeout(resolve, AFTER_DIALOG_MS));
         this.CloseView(this.RecoverForm);
     }

@@ -35,8 +35,9 @@ export class UserPanel implements OnDestroy {
         this._closed?.();
     }
 
-    /** A menu that opened the panel holds the focus until it has closed. */
-    TakeFocus(): void {
+    /** A menu that opened the panel holds the focus until it has closed. False while the panel is closed. */
+    TakeFocus(): boolean {
         if (this.userPanel()) this._panel.focus({ preventScroll: true });
+        return this.userPanel();
     }
 }

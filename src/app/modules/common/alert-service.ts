@@ -30,6 +30,8 @@ export interface AlertButton {
 export interface AlertOptions {
     header?: string;
     message?: string;
+    /** Ends the message, in bold on a line of its own. */
+    strong?: string;
     inputs?: AlertInput[];
     buttons?: AlertButton[];
     /** By default a tap outside closes the dialog, and so does the cross in its corner. */
@@ -101,8 +103,8 @@ export class alertService {
     }
 
     /** Resolves once the person has read the message and closed it. */
-    async Tell(header: string, message: string, backdropDismiss = false): Promise<void> {
-        await this._show({ header, message, backdropDismiss }, { '@ok': true });
+    async Tell(header: string, message: string, backdropDismiss = false, strong = ''): Promise<void> {
+        await this._show({ header, message, strong, backdropDismiss }, { '@ok': true });
     }
 
     private async _show(options: AlertOptions, answers: Record<string, boolean>): Promise<boolean | undefined> {

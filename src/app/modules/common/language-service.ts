@@ -106,8 +106,7 @@ export class languageService {
         this._current = wanted;
         const modules = [...this._modules];
         if (modules.length) await this._load(modules, wanted, true);
-        this.RefreshCache();
-        this.OnSetLanguage.next();
+        this._announce();
     }
 
     private async _load(modules: string[], language: string, reload = false): Promise<void> {
@@ -116,9 +115,15 @@ export class languageService {
         tables.forEach((table, at) => this._store(modules[at], table, language, reload));
         this._loading -= modules.length;
         if (this._loading > 0) return;
-        this.RefreshCache();
-        this.OnSetLanguage.next();
+        this._announce();
         if (this._wanted !== null) await this._change();
+    }
+
+    private _announce(): void {
+        this.RefreshCache();
+        // A voice that reads the page aloud speaks this language.
+        globalThis.document?.documentElement.setAttribute('lang', this._current);
+        this.OnSetLanguage.next();
     }
 
     private async _read(module: string, language: string): Promise<TableEntry[]> {

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, OnDestroy, ViewEncapsulation } from
 import { reset, run } from 'vanilla-cookieconsent';
 import { AppConstants } from '../../../app-constants';
 import { languageSupport } from '../../../modules/common/language-support';
+import { CoverFoot } from '../foot-room';
 
 /** A general page about cookies, in Spanish and English. */
 const ABOUT = {
@@ -19,9 +20,7 @@ const ABOUT = {
 })
 export class UiCookieBanner extends languageSupport implements OnDestroy {
     private _shown = '';
-    private readonly _size = new ResizeObserver(([{ target }]) => {
-        document.documentElement.style.setProperty('--zb-cookie-notice', `${(target as HTMLElement).offsetHeight}px`);
-    });
+    private _uncover: () => void = () => undefined;
 
     constructor() {
         super();
@@ -30,8 +29,7 @@ export class UiCookieBanner extends languageSupport implements OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this._size.disconnect();
-        reset();
+        this._reset();
     }
 
     private _build(): void {
@@ -41,8 +39,7 @@ export class UiCookieBanner extends languageSupport implements OnDestroy {
         );
         if (!this._lang.strings.has('@cookie_message') || message === this._shown) return;
         this._shown = message;
-        this._size.disconnect();
-        reset();
+        this._reset();
         const language = this._lang.GetLanguage() as keyof typeof ABOUT;
         const more = `<a href="${ABOUT[language]}" target="_blank" rel="noopener">${link}</a>`;
         const consentModal = {
@@ -51,15 +48,23 @@ export class UiCookieBanner extends languageSupport implements OnDestroy {
             acceptAllBtn: dismiss,
             acceptNecessaryBtn: deny,
         };
+        let notice: HTMLElement;
         void run({
             cookie: { domain: AppConstants.domain },
             categories: { necessary: { enabled: true, readOnly: true } },
-            onModalReady: ({ modal }) => this._size.observe(modal),
+            onModalReady: ({ modal }) => (notice = modal),
+            onModalShow: () => (this._uncover = CoverFoot(notice)),
+            onModalHide: () => this._uncover(),
             guiOptions: { consentModal: { layout: 'bar inline', position: 'bottom' } },
             language: {
                 default: language,
                 translations: { [language]: { consentModal, preferencesModal: { sections: [] } } },
             },
         });
+    }
+
+    private _reset(): void {
+        this._uncover();
+        reset();
     }
 }

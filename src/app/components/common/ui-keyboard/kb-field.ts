@@ -23,6 +23,8 @@ export abstract class KbField implements ControlValueAccessor {
     @Input() placeholder = '';
     @Input({ transform: booleanAttribute }) readonly = false;
     @Input({ transform: booleanAttribute }) disabled = false;
+    /** Its error shows beside it. */
+    @Input({ transform: booleanAttribute }) wrong = false;
     /** Read once, when the field is shown. */
     @Input({ transform: booleanAttribute }) kiosk = true;
     @Input({ alias: 'formControlName' }) controlname: string | number | null = null;

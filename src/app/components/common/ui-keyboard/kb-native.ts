@@ -9,6 +9,7 @@ import { KbField, NativeField } from './kb-field';
         '[readOnly]': 'field.readonly',
         '[disabled]': 'field.isDisabled',
         '[attr.autocomplete]': 'field.autocomplete',
+        '[attr.aria-invalid]': 'field.wrong || null',
         '(input)': 'field.OnInput(_native)',
         '(change)': 'OnNotice($event)',
         '(focus)': 'field.OnFocus(true)',

@@ -1,7 +1,8 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, effect, inject, signal, viewChild } from '@angular/core';
 import { FetchAsset } from '../../../modules/common/fetch-asset';
 import { KioskKeyboard, kioskService } from '../../../modules/common/kiosk-service';
 import { languageSupport } from '../../../modules/common/language-support';
+import { CoverFoot } from '../foot-room';
 import { IonIcon } from '../icons';
 import { amountLabel, amountOfCents } from '../ui-keyboard/entry-text';
 import {
@@ -30,14 +31,18 @@ export class UiKioskBoard extends languageSupport {
     private readonly _kiosk = inject(kioskService);
 
     protected readonly names = { BREAK, RETURN, BACKSPACE };
-    protected type: KioskKeyboard | null = null;
+    protected readonly type = signal<KioskKeyboard | null>(null);
     protected caps = false;
     protected signs = false;
     protected compact: 'left' | 'right' | null = null;
     private _letters: KeyRow[] = [];
+    private readonly _board = viewChild.required<ElementRef<HTMLElement>>('board');
 
     constructor() {
         super();
+        effect(ended => {
+            if (this.type()) ended(CoverFoot(this._board().nativeElement));
+        });
         this.Follow(this._kiosk.OnKeyBoardShow, type => this.show(type));
         this.Follow(this._kiosk.OnKeyBoardHide, () => this.hide());
         this.Follow(this._lang.OnSetLanguage, () => void this._load());
@@ -48,13 +53,13 @@ export class UiKioskBoard extends languageSupport {
     }
 
     get keylayout(): readonly KeyRow[] {
-        if (this.type === 'price') return PRICE_PAD;
-        if (this.type === 'num') return NUMBER_PAD;
+        if (this.type() === 'price') return PRICE_PAD;
+        if (this.type() === 'num') return NUMBER_PAD;
         return this.signs ? SIGNS : this._letters;
     }
 
     protected get rows(): readonly KeyRow[] {
-        return this.type === 'all' && !this.signs ? [DIGITS, ...this.keylayout] : this.keylayout;
+        return this.type() === 'all' && !this.signs ? [DIGITS, ...this.keylayout] : this.keylayout;
     }
 
     get keywidth(): string {
@@ -70,7 +75,7 @@ export class UiKioskBoard extends languageSupport {
         const text = this._kiosk.value ?? '';
         const field = document.activeElement;
         if (field instanceof HTMLInputElement && field.type === 'password') return '•'.repeat(text.length);
-        if (this.type === 'price') return text && amountLabel(amountOfCents(text));
+        if (this.type() === 'price') return text && amountLabel(amountOfCents(text));
         return text.replaceAll('\n', '↵');
     }
 
@@ -83,11 +88,11 @@ export class UiKioskBoard extends languageSupport {
     }
 
     show(type: KioskKeyboard | null): void {
-        this.type = type;
+        this.type.set(type);
     }
 
     hide(): void {
-        this.type = null;
+        this.type.set(null);
     }
 
     onKeyPress(key: string): void {

@@ -17,7 +17,7 @@ import { UiTitleBar } from '../ui-title-bar/ui-title-bar';
             (onClose)="onClose.emit()"
         >
             @if (view.Mobile) {
-                <ion-menu-button start data-id="main-menu-button" />
+                <ion-menu-button start data-id="main-menu-button" [attr.aria-label]="tr('@menu_open')" />
             }
             <ng-content />
         </ui-title-bar>

@@ -11,6 +11,7 @@ import {
     booleanAttribute,
 } from '@angular/core';
 import { ControlValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
+import { languageSupport } from '../../../modules/common/language-support';
 import { IonIcon } from '../icons';
 import { FieldValue } from '../ui-keyboard/entry-text';
 import { KbInput } from '../ui-keyboard/kb-input';
@@ -24,7 +25,7 @@ import { KbInput } from '../ui-keyboard/kb-input';
     providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: UiSearch, multi: true }],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiSearch implements ControlValueAccessor, OnChanges, OnInit, OnDestroy {
+export class UiSearch extends languageSupport implements ControlValueAccessor, OnChanges, OnInit, OnDestroy {
     @Input() placeholder = '';
     @Input({ alias: 'value' }) given = '';
     @Input() color = 'default';

@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, Input, effect, inject, signal, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    Input,
+    effect,
+    inject,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { insist } from '../../../modules/common/insist';
 import { languageSupport } from '../../../modules/common/language-support';
 import type { Place } from '../../../modules/model/place';
@@ -9,6 +18,8 @@ import { UiVisibleComponent } from '../../common/ui-visible/ui-visible-component
 import { LoginScreen } from '../login-screen/login-screen';
 
 const AHEAD_MS = 500;
+/** The next screen stands by then. */
+const FOCUS_MS = 100;
 
 /** Shows the login, the venue chooser or the venue. Each is made when it is first seen, and then only hidden. */
 @Component({
@@ -27,12 +38,14 @@ export class LoginPage extends languageSupport {
         user: () => import('../user-screen/user-screen').then(file => file.UserScreen),
         place: () => import('../place-screen/place-screen').then(file => file.PlaceScreen),
     };
+    private readonly _host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private _view = this.view.View;
     private readonly _login = viewChild(LoginScreen);
     private readonly _shown = signal<ReadonlySet<string>>(new Set());
 
     constructor() {
         super();
-        this.Follow(this.view.OnViewChanged);
+        this.Follow(this.view.OnViewChanged, () => this._followView());
         // A session that resumes needs the next screens at once, a first visit the form first.
         if (new URLSearchParams(location.search).has('token')) this._loadAhead();
         else {
@@ -50,6 +63,16 @@ export class LoginPage extends languageSupport {
 
     IsVisible(key: string): boolean {
         return this._shown().has(key);
+    }
+
+    /** The focus goes with the screen that is left: whoever can't see the next one hears its name. */
+    private _followView(): void {
+        if (this.view.View === this._view) return;
+        this._view = this.view.View;
+        this.Later(FOCUS_MS, () => {
+            const screen = this._host.querySelector<HTMLElement>(':scope > section:not([hidden])');
+            if (!screen?.contains(document.activeElement)) screen?.focus({ preventScroll: true });
+        });
     }
 
     private _loadAhead(): void {

@@ -1,4 +1,12 @@
-import { ChangeDetectionStrategy, Component, Injector, afterNextRender, inject, signal } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    Injector,
+    afterNextRender,
+    inject,
+    signal,
+} from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { merge } from 'rxjs';
 import { viewService } from '../../../modules/view-service';
@@ -21,6 +29,7 @@ type OwnView = 'LOGIN' | 'RECOVER' | 'REGISTER';
 })
 export class LoginScreen extends AccountForms {
     private readonly _injector = inject(Injector);
+    private readonly _host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     protected readonly view = inject(viewService);
 
     protected readonly ownView = signal<OwnView>('LOGIN');
@@ -43,6 +52,13 @@ export class LoginScreen extends AccountForms {
 
     set View(view: OwnView) {
         this.ownView.set(view);
+        afterNextRender(() => this._start(), { injector: this._injector });
+    }
+
+    /** Each view begins at its top, and whoever can't see it hears what it asks for. */
+    private _start(): void {
+        this._host.scrollTop = 0;
+        this._host.querySelector('h1')?.focus({ preventScroll: true });
     }
 
     // Resuming

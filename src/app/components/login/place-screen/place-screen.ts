@@ -296,6 +296,13 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         this.OnMenuClosed();
     }
 
+    /** The keyboard goes on where it opened the menu. */
+    protected FocusMenuButton(): void {
+        const buttons = [...document.querySelectorAll('ion-menu-button')];
+        const shown = buttons.find(button => button.checkVisibility());
+        shown?.shadowRoot?.querySelector('button')?.focus();
+    }
+
     /** The toolkit ignores a menu that is told to close while it still opens. */
     OnMenuClosed(): void {
         this.Later(MENU_MS, async () => {

@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    EventEmitter,
+    Input,
+    OnInit,
+    Output,
+    inject,
+} from '@angular/core';
 import { fromEvent, merge } from 'rxjs';
 import { languageSupport } from '../../../modules/common/language-support';
 import { overlayService } from '../../../modules/common/overlay-service';
@@ -17,7 +26,11 @@ import { confirmedLogout } from '../confirmed-logout';
     imports: [IonIcon, UiImage],
     templateUrl: './user-menu.html',
     styleUrl: './user-menu.css',
-    host: { '[class.bare]': '!view.Scrollbar' },
+    host: {
+        '[class.bare]': '!view.Scrollbar',
+        '(keydown.tab)': 'OnTab($event, -1, 0)',
+        '(keydown.shift.tab)': 'OnTab($event, 0, -1)',
+    },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UserMenu extends languageSupport implements OnInit {
@@ -28,6 +41,7 @@ export class UserMenu extends languageSupport implements OnInit {
     @Output() readonly onMenu = new EventEmitter<string>();
     @Output() readonly onClose = new EventEmitter<void>();
 
+    private readonly _host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly _data = inject(dataService);
     private readonly _store = inject(storeService);
     private readonly _overlays = inject(overlayService);
@@ -103,5 +117,13 @@ export class UserMenu extends languageSupport implements OnInit {
     async OnAbout(): Promise<void> {
         const load = () => import('../ui-about-modal/ui-about-modal').then(file => file.UiAboutModal);
         await this._overlays.Ask(load, {}, { cssClass: 'modal-about' });
+    }
+
+    /** After its last entry the keyboard is at the first one again. */
+    protected OnTab(event: Event, from: number, to: number): void {
+        const entries = [...this._host.querySelectorAll('button')];
+        if (event.target !== entries.at(from)) return;
+        event.preventDefault();
+        entries.at(to)!.focus();
     }
 }
