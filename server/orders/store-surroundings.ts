@@ -114,6 +114,21 @@ export class StoreSurroundings implements ModelSurroundings {
         return true;
     }
 
+    /** Stores what was changed on stored objects at once, within the transaction that is open. */
+    Keep(objects: readonly DataObject[]): void {
+        const records = objects
+            .filter(({ IsChanged }) => IsChanged)
+            .map(object => {
+                const { table, objid, Relation: relation, Change } = object;
+                return {
+                    relation,
+                    entrynfo: { ...Change, table, _actn: 'do_update' as const, objid: objid! },
+                    requires: {},
+                };
+            });
+        this._apply(records);
+    }
+
     async NextInvoice(letter: InvoiceLetter): Promise<string | null> {
         return this._services.numbers.take(this._venue, GUEST_SERIES, letter);
     }

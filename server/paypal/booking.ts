@@ -1,27 +1,28 @@
-import { toServerTime } from '@wire/time';
+import { ProductFlags } from '@wire/flags';
+import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { randomInt } from 'node:crypto';
 import type { Services } from '../answer';
-import type { Changed } from '../books/books';
 import { optionOf } from '../option';
+import { isSettled } from '../orders/payments';
+import { openTicket } from '../orders/stored-ticket';
 import type { Checkout } from '../store/checkouts';
 import type { Row, Store } from '../store/store';
 
 const SETTLED = ['PA', 'PD', 'CC', 'DE'];
-/** From this amount on a ticket needs an invoice, which staff write. */
-const INVOICE_CENTS = 300_000;
 
 export const centsOf = (ticket: Row): number => Math.round(Number(ticket.price ?? 0) * 100);
 
 export function isPayable(store: Store, ticket: Row | null): ticket is Row {
     if (!ticket || SETTLED.includes(ticket.status as string) || ticket.account) return false;
-    return centsOf(ticket) > 0 && centsOf(ticket) < INVOICE_CENTS && !lacksPrice(store, ticket);
+    // From a certain amount on a ticket needs an invoice, which staff write.
+    return centsOf(ticket) > 0 && centsOf(ticket) < INVOICE_MAX_PRICE * 100 && !lacksPrice(store, ticket);
 }
 
 /** Staff have yet to say what a product of the day costs that a guest has ordered. */
 function lacksPrice(store: Store, ticket: Row): boolean {
     return store.find('TICKETPRODUCT', { ticket: ticket.objid, status: 'AC' }).some(line => {
         const flags = store.get('PRODUCT', line.product as string)?.flags as string | null | undefined;
-        return flags?.[3] === '1' && !line.market && line.fixed !== '1';
+        return ProductFlags.has(flags, 'MarketPrice') && !line.market && line.fixed !== '1';
     });
 }
 
@@ -36,46 +37,31 @@ export function takesPayPal(store: Store, place: string, cents: number): boolean
  * Enters a confirmed payment, within one transaction. Fails when a ticket was settled or changed meanwhile: then the
  * payment must not be taken.
  */
-export function book({ store, books }: Services, checkout: Checkout): Checkout {
+export function book(services: Services, checkout: Checkout): Checkout {
+    const { store } = services;
     const found = checkout.tickets.map(({ id }) => store.get('TICKET', id));
     const isSame = found.every(
         (ticket, at) => isPayable(store, ticket) && centsOf(ticket) === checkout.tickets[at].cents,
     );
     if (!isSame) return { ...checkout, state: 'failed' };
     const transaction = `SANDBOX${randomInt(1e11, 1e12)}`;
-    const changed = found.flatMap(ticket => settle(store, ticket!, checkout, transaction));
-    books.keep(changed, checkout.session);
+    for (const ticket of found) settle(ticket!, checkout, transaction, services);
     return { ...checkout, state: 'paid', transaction };
 }
 
-function settle(store: Store, ticket: Row, { place, session }: Checkout, txnid: string): Changed[] {
-    const isDirect = optionOf(store, place, 'optionTrackTicket') !== '1';
-    const payment = store.insert('PAYMENT', {
-        ...{ status: 'DN', source: place, ticket: ticket.objid, payer: 'cliente@paypal.example', reason: 'TICKET' },
-        ...{ amount: ticket.price, currency: 'EUR', txnid },
-    });
-    const lines = store.find('TICKETPRODUCT', { ticket: ticket.objid, status: ['AC', 'UN'] });
-    const flags = lines.map(line => marked(line.flags as string | null, 7, isDirect ? [2, 4] : [4]));
-    lines.forEach(({ objid }, at) => store.update('TICKETPRODUCT', objid, { flags: flags[at] }));
-    const isReady = flags.every(text => text[2] === '1');
-    store.update('TICKET', ticket.objid, {
-        ...{
-            status: 'PD',
-            payment: 'PAYPAL',
-            paypal: payment.objid,
-            paidon: toServerTime(Date.now()),
-            paidby: session,
-        },
-        flags: marked(ticket.flags as string | null, 5, isReady ? [2, 4] : [4], [3]),
-    });
-    for (const request of store.find('ASKWAITER', { ticket: ticket.objid, status: 'AC' })) {
+/** The ticket itself knows what a payment does to its units. */
+function settle({ objid, price }: Row, { place, session }: Checkout, txnid: string, services: Services): void {
+    const { store } = services;
+    const payer = 'cliente@paypal.example';
+    const sum = { amount: price, currency: 'EUR', txnid };
+    const paid = { status: 'DN', source: place, ticket: objid, payer, reason: 'TICKET', ...sum };
+    const { objid: paypal } = store.insert('PAYMENT', paid);
+    const { ticket, data } = openTicket(store.update('TICKET', objid, { paypal, paidby: session }), services);
+    ticket.payment = 'PAYPAL';
+    data.Keep([ticket, ...ticket.products, ...ticket.offers, ...ticket.extras]);
+    // No money without its ticket: this undoes the whole payment.
+    if (!isSettled(store.get('TICKET', objid))) throw new Error(`ticket ${objid} could not be paid`);
+    for (const request of store.find('ASKWAITER', { ticket: objid, status: 'AC' })) {
         if (request.reason) store.update('ASKWAITER', request.objid, { status: 'DE' });
     }
-    return [{ table: 'TICKET', objid: ticket.objid }];
-}
-
-/** A flag text with some places set and others cleared. */
-function marked(flags: string | null, size: number, set: readonly number[], clear: readonly number[] = []): string {
-    const signs = [...(flags ?? '').padEnd(size, '0')];
-    return signs.map((sign, at) => (set.includes(at) ? '1' : clear.includes(at) ? '0' : sign)).join('');
 }
