@@ -3,10 +3,18 @@ import { BaseObject } from './base-object';
 import { ChildList } from './child-list';
 import type { DataObject } from './data-object';
 
-/** Where an object is held: in the single reference or the list `field` of `from`. */
+/**
+ * Where an object is held: in the single reference or the list `field` of `from`. A chain takes half the memory of arrays,
+ * and a large venue has several hundred thousand holdings.
+ */
 interface Holding {
     readonly from: DataObject;
     readonly field: string;
+    next: Holding | null;
+}
+
+function* chain(first: Holding | null): Iterable<Holding> {
+    for (let holding = first; holding; holding = holding.next) yield holding;
 }
 
 /**
@@ -16,7 +24,7 @@ interface Holding {
 export abstract class RelatedObject extends BaseObject {
     protected readonly _references: Record<string, DataObject | null> = {};
     protected readonly _lists: Record<string, ChildList> = {};
-    private _holdings: Holding[] = [];
+    private _holdings: Holding | null = null;
 
     protected abstract get _self(): DataObject;
 
@@ -121,7 +129,7 @@ export abstract class RelatedObject extends BaseObject {
 
     /** Lists know an object by its identity: it leaves them before that changes, and comes back after. */
     private _LeaveLists(): readonly Holding[] {
-        return this._holdings.filter(({ from, field }) => from._lists[field]?.Delete(this._self));
+        return [...chain(this._holdings)].filter(({ from, field }) => from._lists[field]?.Delete(this._self));
     }
 
     private _ReturnTo(listed: readonly Holding[]): void {
@@ -147,7 +155,7 @@ export abstract class RelatedObject extends BaseObject {
     }
 
     private _Hold(child: DataObject, field: string): void {
-        if (!this._isVolatile) child._holdings.push({ from: this._self, field });
+        if (!this._isVolatile) child._holdings = { from: this._self, field, next: child._holdings };
     }
 
     private _Release(child: DataObject, field: string): void {
@@ -157,16 +165,21 @@ export abstract class RelatedObject extends BaseObject {
     }
 
     private _Forget(from: DataObject, field: string): void {
-        const at = this._holdings.findIndex(holding => holding.from === from && holding.field === field);
-        if (at < 0) return;
-        this._holdings[at] = this._holdings[this._holdings.length - 1];
-        this._holdings.pop();
+        let before: Holding | null = null;
+        for (const holding of chain(this._holdings)) {
+            if (holding.from === from && holding.field === field) {
+                if (before) before.next = holding.next;
+                else this._holdings = holding.next;
+                return;
+            }
+            before = holding;
+        }
     }
 
-    private _TakeHoldings(): Holding[] {
+    private _TakeHoldings(): Iterable<Holding> {
         const holdings = this._holdings;
-        this._holdings = [];
-        return holdings;
+        this._holdings = null;
+        return chain(holdings);
     }
 
     private _DropMember(field: string, child: DataObject): void {
@@ -183,7 +196,7 @@ export abstract class RelatedObject extends BaseObject {
     }
 
     private _CheckAlone(): void {
-        if (this._holdings.length || Object.values(this._references).some(Boolean)) return;
+        if (this._holdings || Object.values(this._references).some(Boolean)) return;
         if (Object.values(this._lists).every(list => list.size === 0)) this.OnDestroy();
     }
 }

@@ -1,7 +1,7 @@
 const SLICE_MS = 15;
 
 /** A message comes round after whatever else waits; timers would add 4 ms to each of many short rests. */
-function nextTurn(): Promise<void> {
+export function nextTurn(): Promise<void> {
     return new Promise(resolve => {
         const { port1, port2 } = new MessageChannel();
         port1.onmessage = () => {

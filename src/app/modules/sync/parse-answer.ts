@@ -42,7 +42,7 @@ export async function ParseAnswer<T extends { updates: unknown[] }>(body: Readab
         }
     }
     const answer = JSON.parse(head + decoder.decode(bytes)) as T;
-    return pieces.length ? { ...answer, updates: [...pieces.flat(), ...answer.updates] } : answer;
+    return pieces.length ? { ...answer, updates: pieces[0].concat(...pieces.slice(1), answer.updates) } : answer;
 }
 
 function joined(one: Uint8Array, other: Uint8Array): Uint8Array {

@@ -1,5 +1,6 @@
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { Observable, Subject } from 'rxjs';
+import { nextTurn } from '../store/time-slice';
 import type { ClientSession } from './client-session';
 import type { MainClock } from './main-clock';
 import { RowLanes } from './row-lanes';
@@ -54,7 +55,8 @@ export class UpdateQueue {
     private _answered = false;
     private _notify = false;
     private _shown: LoadProgress = { tot: 0, act: 0, pst: 0 };
-    private _timer: ReturnType<typeof setTimeout> | null = null;
+    private _isDue = false;
+    private _isDestroyed = false;
     private _heldSince: number | null = null;
 
     constructor(private readonly _sync: QueueSurroundings) {}
@@ -172,7 +174,9 @@ export class UpdateQueue {
     }
 
     ProcessQueue(): void {
-        this._timer ??= setTimeout(() => this._block());
+        if (this._isDue) return;
+        this._isDue = true;
+        void nextTurn().then(() => this._block());
     }
 
     /** Applies one row. What goes wrong with it must not keep the others back. */
@@ -194,8 +198,7 @@ export class UpdateQueue {
     }
 
     OnDestroy(): void {
-        if (this._timer) clearTimeout(this._timer);
-        this._timer = null;
+        this._isDestroyed = true;
         this._releaseClock();
         this._completed();
     }
@@ -237,7 +240,8 @@ export class UpdateQueue {
     }
 
     private _block(): void {
-        this._timer = null;
+        this._isDue = false;
+        if (this._isDestroyed) return;
         this._holdClock();
         const end = performance.now() + SLICE_MS;
         const stage = this._stage;
