@@ -16,6 +16,14 @@ export async function followBar(url: string): Promise<Follower> {
     return owner;
 }
 
+/** The numbers of the tables at which nobody has an open order. */
+export function freeTables(owner: Follower): number[] {
+    const open = owner.all('TICKET').filter(({ status }) => !['PD', 'CC', 'DE'].includes(status as string));
+    const taken = new Set(open.map(({ qrcode }) => qrcode));
+    const tables = owner.all('QRCODE').filter(({ place, objid }) => place === owner.target.place && !taken.has(objid));
+    return tables.map(({ number }) => Number(number));
+}
+
 /** The address behind the code on a table. */
 export function linkOf(owner: Follower, number: number): string {
     const { place } = owner.target;

@@ -64,6 +64,16 @@ export class overlayService {
         return role === ANSWERED ? (data as AnswerOf<Dialog>) : undefined;
     }
 
+    /** Loads what questions and short messages need, before the network is away. */
+    async LoadAhead(): Promise<void> {
+        await Promise.all([
+            this._load('modal-alert'),
+            insist(() => import('@ionic/angular/modal-controller')),
+            insist(() => import('@ionic/angular/toast-controller')),
+            insist(() => import('@ionic/angular/loading-controller')),
+        ]);
+    }
+
     private _load(name: DialogName): Promise<Type<unknown>> {
         const load = this._dialogs[name];
         if (!load) throw new Error(`No such dialog: ${name}`);

@@ -3,6 +3,7 @@ import { dataService } from '../../../modules/data-service';
 import { backCloses } from '../../../modules/common/back-service';
 import { insist } from '../../../modules/common/insist';
 import { languageSupport } from '../../../modules/common/language-support';
+import { overlayService } from '../../../modules/common/overlay-service';
 import { platformService } from '../../../modules/common/platform-service';
 import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
@@ -47,6 +48,7 @@ export class GuestScreen extends languageSupport {
     private readonly _toast = inject(toastService);
     private readonly _guest = inject(guestService);
     private readonly _near = inject(nearByControl);
+    private readonly _overlays = inject(overlayService);
 
     protected readonly links = LINKS;
     protected readonly panel = signal<PanelName | null>(null);
@@ -269,7 +271,8 @@ export class GuestScreen extends languageSupport {
         // What was there before is offered in the menu, and does not open by itself.
         this._hideActions();
         this._refresh();
-        void insist(this.screens.order);
+        // The phone may lose its network before the first order.
+        void insist(this.screens.order).then(() => this._overlays.LoadAhead());
     }
 
     private _hideActions(): void {

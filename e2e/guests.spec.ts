@@ -1,0 +1,130 @@
+import { readFileSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { insert, update, type Follower } from '../server/testing/venue';
+import { Guest } from './screens/guest';
+import { openDemo, type Demo } from './support/demo';
+import { followBar, freeTables, linkOf, phoneAt } from './support/tables';
+
+let demo: Demo;
+let owner: Follower;
+let tables: number[];
+beforeAll(async () => {
+    demo = await openDemo();
+    owner = await followBar(demo.url);
+    tables = freeTables(owner);
+}, 120_000);
+afterAll(() => demo?.close());
+
+const sitDown = async (table: number): Promise<Guest> =>
+    new Guest(await phoneAt(demo.browser, owner, demo.url + linkOf(owner, table))).shown();
+
+/** What was ordered at a table since the journeys began. */
+async function ordersOf(table: number) {
+    await owner.catchUp();
+    const { objid } = owner
+        .all('QRCODE')
+        .find(row => row.place === owner.target.place && row.number === String(table))!;
+    return owner.all('TICKET').filter(({ qrcode, created }) => qrcode === objid && created >= start);
+}
+const start = new Date().toISOString().slice(0, 19).replace('T', ' ');
+
+it('four at a table order on their phones, and one of them asks for the whole bill', async () => {
+    const table = tables.pop()!;
+    const guests = await Promise.all([table, table, table, table].map(sitDown));
+    await Promise.all(
+        guests.map(async (guest, at) => {
+            await guest.choose('agua_mineral', ...(at ? [] : ['gilda', 'gilda']));
+            await guest.send();
+        }),
+    );
+    const [payer, friend] = guests;
+    await payer.tap('guest-pay-bill');
+    await expect.poll(() => payer.at('payment-select-ticket').count()).toBe(4);
+    for (const bill of await payer.at('payment-select-ticket').all()) await bill.click();
+    await payer.tap('payment-show-button', 'payment-card-button');
+    await payer.at('guest-view-waiter').waitFor();
+    const orders = await ordersOf(table);
+    expect(orders.map(({ status }) => status)).toEqual(['PP', 'PP', 'PP', 'PP']);
+    const calls = owner.all('ASKWAITER').filter(({ ticket }) => orders.some(({ objid }) => objid === ticket));
+    expect(calls.map(({ reason, status }) => [reason, status])).toEqual(Array(4).fill(['PAYCARD', 'AC']));
+    // Nobody is asked to pay what is being paid.
+    await friend.at('guest-pay-bill').waitFor({ state: 'detached' });
+    for (const { page } of guests) await page.context().close();
+}, 60_000);
+
+it('a guest orders without a network, and pays online once it is back', async () => {
+    const table = tables.pop()!;
+    const guest = await sitDown(table);
+    await guest.choose('agua_mineral', 'gilda', 'gilda');
+    await guest.page.context().setOffline(true);
+    await guest.tapHere('order-submit-ticket');
+    await guest.page.getByText('Sin conexión: el pedido se enviará').waitFor();
+    await guest.page.context().setOffline(false);
+    await guest.at('guest-pay-bill').waitFor();
+    await expect.poll(async () => (await ordersOf(table)).map(({ status }) => status)).toEqual(['AC']);
+
+    await guest.tap('guest-pay-bill', 'payment-show-button', 'paypal-button');
+    await guest.endPayment('Cancelar');
+    await guest.tap('paymentcancel-done-button');
+    await guest.shown();
+    await guest.tap('guest-pay-bill', 'payment-show-button', 'paypal-button');
+    await guest.endPayment('Pagar');
+    await guest.at('paymentcompleted-success-info').waitFor();
+    await guest.page.reload();
+    await guest.tap('paymentcompleted-done-button');
+    await guest.shown();
+    await guest.tap('guest-view-paid');
+    await guest.at('receipt-ticket-download').waitFor();
+    expect(await ordersOf(table)).toMatchObject([{ status: 'PD', payment: 'PAYPAL' }]);
+    await guest.page.context().close();
+}, 60_000);
+
+it('where guests pay first, the order waits for its payment also after a new start', async () => {
+    const option = (value: string) =>
+        owner.sync(insert('PLACEOPT', { place: owner.target.place, opkey: 'optionPrePayment', value }));
+    await option('1');
+    const table = tables.pop()!;
+    const guest = await sitDown(table);
+    await guest.choose('gilda', 'gilda', 'gilda');
+    await guest.tapHere('order-submit-ticket');
+    await guest.tap('payment-show-button', 'paypal-button');
+    await guest.page.getByRole('button', { name: 'Pagar' }).waitFor();
+    expect(await ordersOf(table)).toMatchObject([{ status: 'PR' }]);
+    await guest.page.goto(demo.url + linkOf(owner, table));
+    await guest.page.getByText('Continúa con tu pedido').click();
+    guest.isLocated = false;
+    await guest.tapHere('order-submit-ticket');
+    await guest.tap('payment-show-button', 'paypal-button');
+    await guest.endPayment('Pagar');
+    await guest.at('paymentcompleted-success-info').waitFor();
+    const [order] = await ordersOf(table);
+    expect(order).toMatchObject({ status: 'PD', payment: 'PAYPAL' });
+    const slips = join(demo.dataDir, 'spool', `${owner.target.place}-cocina`);
+    const printed = readdirSync(slips).map(name => readFileSync(join(slips, name), 'utf8'));
+    expect(printed.filter(page => page.includes(order.orderno as string))).toHaveLength(1);
+    await guest.page.context().close();
+    await option('0');
+}, 60_000);
+
+it('a guest hears when the order is ready, and calls a waiter who then comes', async () => {
+    const table = tables.pop()!;
+    const guest = await sitDown(table);
+    await guest.choose('gilda');
+    await guest.send();
+    const [order] = await ordersOf(table);
+    const [unit] = order.products as string[];
+    await owner.sync(
+        update('TICKET', order.objid, { status: 'RD', flags: '10100' }),
+        update('TICKETPRODUCT', unit, { flags: '1010000' }),
+    );
+    await guest.tap('isready-ticket-close');
+    await guest.shown();
+    await guest.tapHere('guest-call-waiter');
+    await guest.at('waiter-request-cancel').waitFor();
+    await owner.catchUp();
+    const call = owner.all('ASKWAITER').find(({ qrcode, status }) => qrcode === order.qrcode && status === 'AC')!;
+    await owner.sync(update('ASKWAITER', call.objid, { status: 'DE' }));
+    await guest.at('guest-call-waiter').waitFor();
+    await guest.page.context().close();
+}, 60_000);

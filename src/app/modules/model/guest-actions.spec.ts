@@ -1,0 +1,74 @@
+import { beforeEach, expect, it } from 'vitest';
+import {
+    askPayment,
+    dropGuestOrder,
+    pendingOrder,
+    placeGuestOrder,
+    shareCash,
+    sumOfCalls,
+    withdraw,
+} from './guest-actions';
+import { openBar } from './testing/test-bar';
+import type { Ticket } from './ticket';
+
+let bar: ReturnType<typeof openBar>;
+beforeEach(() => {
+    bar = openBar();
+});
+
+const option = (opkey: string, value: string) => {
+    bar.data.Apply({ table: 'PLACEOPT', objid: `9${opkey.length}`, place: '1', opkey, value });
+    bar.data.Apply({ table: 'PLACE', objid: '1', status: 'AC', options: [`9${opkey.length}`] });
+};
+
+async function ordered(price: number): Promise<Ticket> {
+    const ticket = bar.order(bar.sell(price));
+    placeGuestOrder(ticket);
+    await bar.send(ticket);
+    return ticket;
+}
+
+it('a call comes to what is still to be paid, less what staff owe, and counts each ticket once', async () => {
+    const { session } = bar.data;
+    const [cash, card] = [await ordered(12.4), await ordered(7.6)];
+    const requests = [askPayment(cash, session, 'PAYCASH')!, askPayment(card, session, 'PAYCARD')!];
+    expect(sumOfCalls([])).toBeNull();
+    expect(sumOfCalls(requests)).toEqual({ reason: 'PAYCARD', amount: 20, method: 'PAYCARD' });
+    expect(askPayment(cash, session, 'PAYCARD')).toBeNull();
+    expect(sumOfCalls([...requests, requests[0]])!.amount).toBe(20);
+    const refund = Object.create(requests[0], {
+        reason: { value: 'REFUND' },
+        amount: { value: 25, writable: true },
+    }) as (typeof requests)[number];
+    expect(sumOfCalls([...requests, refund])).toMatchObject({ reason: 'REFUND', amount: -5 });
+    refund.amount = 20;
+    expect(sumOfCalls([...requests, refund])).toMatchObject({ reason: 'GENERIC', amount: 0 });
+});
+
+it('the first of several tickets carries the change of what the guest hands over', async () => {
+    const tickets = [await ordered(12.5), await ordered(7.3)];
+    shareCash(tickets, 50);
+    expect(tickets.map(({ given }) => given)).toEqual([42.7, 7.3]);
+});
+
+it.each([
+    ['0', 'AC'],
+    ['1', 'PR'],
+])('a payment that is called off can be made in another way (paying first: %s)', async (prepay, status) => {
+    option('optionPrePayment', prepay);
+    const ticket = await ordered(5);
+    const request = askPayment(ticket, bar.data.session, 'PAYCASH')!;
+    expect([ticket.status, ticket.IsToPay]).toEqual(['PP', true]);
+    expect(withdraw(request, bar.data.session)).toBe(ticket);
+    expect([request.status, ticket.status, ticket.IsToPay]).toEqual(['DE', status, false]);
+});
+
+it('an order that waits for its payment is found again, until its guest gives it up', async () => {
+    option('optionPrePayment', '1');
+    const ticket = await ordered(5);
+    const table = ticket.qrcode!;
+    table.AddTicket(ticket);
+    expect(pendingOrder(table, bar.data.session)).toBe(ticket);
+    dropGuestOrder(ticket);
+    expect(pendingOrder(table, bar.data.session)).toBeNull();
+});
