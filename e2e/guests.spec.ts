@@ -91,7 +91,7 @@ it('where guests pay first, the order waits for its payment also after a new sta
     await guest.tap('payment-show-button', 'paypal-button');
     await guest.page.getByRole('button', { name: 'Pagar' }).waitFor();
     expect(await ordersOf(table)).toMatchObject([{ status: 'PR' }]);
-    await guest.page.goto(demo.url + linkOf(owner, table));
+    await guest.page.goBack();
     await guest.page.getByText('Continúa con tu pedido').click();
     guest.isLocated = false;
     await guest.tapHere('order-submit-ticket');
