@@ -108,8 +108,8 @@ it('a guest writes neither texts nor orders that would burden every device of th
     expect(guest.last.refused).toEqual([ticket.relation]);
 });
 
-it('a guest who orders for a hundred tables at once lets the others wait for none of it', async () => {
-    const party = Array.from({ length: 100 }, () => {
+it('a guest who orders for forty people at once lets the others wait for none of it, and soon has to stop', async () => {
+    const party = Array.from({ length: 40 }, () => {
         const ticket = insert('TICKET', { place: bar.place, status: 'AC' });
         return [ticket, insert('TICKETPRODUCT', { product: beer.objid, status: 'AC' }, { ticket: ticket.relation })];
     });
@@ -119,7 +119,9 @@ it('a guest who orders for a hundred tables at once lets the others wait for non
     let served = 0;
     for (; isOrdering; served++) await neighbour.device.ask('base/online.php');
     expect(guest.last.refused).toBeUndefined();
-    expect(served).toBeGreaterThan(20);
+    expect(served).toBeGreaterThan(10);
+    await guest.sync(...party.map(() => insert('TICKET', { place: bar.place, status: 'AC' })));
+    expect(guest.last.refused.length).toBeGreaterThanOrEqual(20);
     const unit = () => insert('TICKETPRODUCT', { product: beer.objid, status: 'AC' });
     await guest.sync(...Array.from({ length: 1001 }, unit));
     expect(guest.last.errorcode).toBe(5);

@@ -3,6 +3,7 @@ import type { InvoiceLetter } from '@wire/invoice-numbers';
 import { toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/local-time';
+import { mayOrder } from '../orders/order-limit';
 import { isPaidUnit, isTaken } from '../orders/payments';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
@@ -22,6 +23,7 @@ export const ticketRules: Rules = {
         const place = (before?.place ?? values.place) as string;
         let next: Fields = { ...values, ...keptPayer(values, before), ...keptPayment(values, before, work) };
         if (!isStaff(caller.roleAt(place))) {
+            if (!before && !mayOrder(caller)) throw new BadValue('too many orders');
             next = { ...next, ...guestNumber(next, before, place, work) };
         }
         if (before && unchanged(before, next)) return next;

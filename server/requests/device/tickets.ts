@@ -4,6 +4,7 @@ import { fromServerTime } from '@wire/time';
 import { localTime } from '../../../src/app/modules/model/local-time';
 import type { LastInvoice } from '../../../src/app/modules/model/surroundings';
 import { Refusal, type Handler, type PlaceCall } from '../../answer';
+import { mayOrder } from '../../orders/order-limit';
 import { isStaff } from '../../rights/caller';
 import { GUEST_SERIES } from '../../store/numbers';
 import { zoneOf } from '../../zone';
@@ -46,8 +47,9 @@ export const previousTicket: Handler<PlaceCall> = call => ({ ticket: lastRecord(
  * Reserves a ticket. It stays hidden until its first commit. Staff number their tickets themselves, for they must be
  * able to go on without a network, and a number that has been signed cannot change.
  */
-export const newTicket: Handler<PlaceCall> = ({ query, caller, place, role, store, numbers }) =>
-    store.write(() => {
+export const newTicket: Handler<PlaceCall> = ({ query, caller, place, role, store, numbers }) => {
+    if (!isStaff(role) && !mayOrder(caller)) throw new Refusal(ErrorCode.NotAuthorized);
+    return store.write(() => {
         const orderno = numbers.order(place, localTime(Date.now(), zoneOf(store, place)).slice(0, 10));
         const isInvoice = !['0', undefined].includes(query.invoice);
         const invceno = isStaff(role) ? null : numbers.take(place, GUEST_SERIES, isInvoice ? 'F' : 'T');
@@ -56,3 +58,4 @@ export const newTicket: Handler<PlaceCall> = ({ query, caller, place, role, stor
         const { objid } = store.insert('TICKET', values, { maker: caller.session });
         return { ticket: { objid, orderno, series, invceno } };
     });
+};

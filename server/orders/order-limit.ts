@@ -1,0 +1,8 @@
+import { Limit } from '../accounts/limits';
+import type { Caller } from '../rights/caller';
+
+/** More orders than the people at a table can mean. Each prints a slip, and every device of the staff hears of it. */
+const orders = new Limit(60, 600);
+
+/** Whether a guest's table, or a customer, may begin one more order. */
+export const mayOrder = ({ qrcode, user }: Caller): boolean => orders.allows(qrcode ?? `customer ${user}`);
