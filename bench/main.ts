@@ -7,6 +7,7 @@ import { loadSteps } from './load-steps';
 import type { Bench } from './measure';
 import { productSearch } from './product-search';
 import { roundsMemory } from './rounds-memory';
+import { pickerOpen, tapToCart } from './taking-orders';
 import { ticketRefresh } from './ticket-refresh';
 import { loginToVenue, restartToVenue } from './venue-shell';
 
@@ -22,6 +23,8 @@ const BENCHES: Record<string, Bench> = {
     'product-search': productSearch,
     'fifty-devices-p95': fiftyDevices,
     'ticket-refresh': ticketRefresh,
+    'picker-open': pickerOpen,
+    'tap-to-cart': tapToCart,
 };
 
 const asked = process.argv.slice(2).filter(argument => !argument.startsWith('--'));

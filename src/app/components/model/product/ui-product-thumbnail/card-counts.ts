@@ -1,3 +1,4 @@
+import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductSelect } from '../../../../modules/model/product-select';
 import type { Ticket } from '../../../../modules/model/ticket';
@@ -22,12 +23,29 @@ export function unitsInCart(
     return own.filter(unit => unit.options.length && !product.selects.some(select => select.IsChosen(unit)));
 }
 
+type Counts = ReadonlyMap<Product, number>;
+
+/** Counted once for all cards that are drawn together. */
+const counted = new Map<Place, Counts>();
+
 /** How many products a group holds that can be ordered by those who look at it. */
 export function orderableIn(group: Product, access: AccessMode | null): number {
-    const isHidden = (product: Product) =>
-        (access === 'GUEST' && product.HideApp) || (access === 'DEVRY' && product.HideWeb);
-    const products = group.place?.products ?? [];
-    return products.filter(product => {
-        return !product.isgroup && product.IsPurchased && product.IsChild(group) && !isHidden(product);
-    }).length;
+    const { place } = group;
+    if (!place) return 0;
+    let counts = counted.get(place);
+    if (!counts) {
+        counted.set(place, (counts = countOrderable(place, access)));
+        queueMicrotask(() => counted.clear());
+    }
+    return counts.get(group) ?? 0;
+}
+
+function countOrderable(place: Place, access: AccessMode | null): Counts {
+    const counts = new Map<Product, number>();
+    for (const product of place.products) {
+        const isHidden = (access === 'GUEST' && product.HideApp) || (access === 'DEVRY' && product.HideWeb);
+        if (product.isgroup || !product.IsPurchased || isHidden) continue;
+        for (const group of product.ancestors) counts.set(group, (counts.get(group) ?? 0) + 1);
+    }
+    return counts;
 }

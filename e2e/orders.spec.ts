@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest';
+import type { Follower } from '../server/testing/venue';
+import { OrderMenu } from './screens/order-menu';
+import { TablesTab } from './screens/tables-tab';
+import { PHONE, WAITER, journey } from './support/journey';
+import { followBar } from './support/tables';
+
+const bar = journey();
+
+/** The newest order of a table as another device of the staff sees it: its sum, status, notes and units. */
+async function stored(staff: Follower, table: number) {
+    await staff.catchUp();
+    const place = staff.target.place;
+    const code = staff.all('QRCODE').find(row => row.place === place && row.number === String(table))!;
+    const ticket = staff
+        .all('TICKET')
+        .filter(row => row.qrcode === code.objid)
+        .sort((one, other) => Number(other.objid) - Number(one.objid))[0];
+    const units = staff.all('TICKETPRODUCT').filter(({ ticket: of, status }) => of === ticket.objid && status === 'AC');
+    return {
+        sum: Number(ticket.price),
+        status: ticket.status,
+        payment: ticket.payment,
+        notes: units.flatMap(({ comments }) => (comments as string | null) ?? []),
+        units: units.length,
+    };
+}
+
+it('takes an order for six on a phone, adds to it without a network, and is paid', async () => {
+    const staff = await followBar(bar.url);
+    const { page } = await bar.enter(WAITER, PHONE);
+    const tables = new TablesTab(page);
+    const menu = new OrderMenu(page);
+    await tables.card(5).click();
+    await menu.shown();
+
+    // A salad and a hake make the menu of the day: 15.90 in place of 22.00
+    await menu.tap('ensalada_mixta', 'merluza_a_la_plancha');
+    await expect.poll(() => menu.order).toMatch(/^2\s+15,90€$/);
+    await menu.tapTimes('agua_mineral', 6);
+    await expect.poll(() => menu.order).toMatch(/^8\s+26,70€$/);
+    // 1,250 g at 42.00 a kilogram
+    await menu.tap('raciones', 'chuleton_de_vaca');
+    await menu.choose([], {
+        'porductview-weight-text': '1250',
+        'productview-notes-area': 'Alergia a los frutos secos',
+    });
+    await menu.home();
+    await menu.tap('postres', 'tarta_de_queso', 'tarta_de_queso');
+    await page.locator('[data-id$="-tarta_de_queso-thumb"] .drop').locator('visible=true').click();
+    await page.getByTestId('modal-alert-button-si').click();
+    await menu.tap('tarta_de_queso');
+    // 15.90 + 10.80 + 52.50 + 5.50
+    await expect.poll(() => menu.order).toMatch(/^10\s+84,70€$/);
+    await menu.finish('prepare');
+    const sent = { sum: 84.7, status: 'AC', payment: null, notes: ['Alergia a los frutos secos'], units: 10 };
+    await expect.poll(() => stored(staff, 5)).toEqual(sent);
+
+    await page.context().setOffline(true);
+    await tables.card(5).click();
+    await menu.tap('cafes_e_infusiones', 'cafe_solo', 'cafe_solo', 'cafe_con_leche', 'con_leche_de_avena');
+    // 2 x 1.40 + 1.70 with oat milk for 0.30
+    await expect.poll(() => menu.order).toMatch(/^3\s+4,80€$/);
+    await menu.finish('card');
+    await page.context().setOffline(false);
+    await expect
+        .poll(() => stored(staff, 5))
+        .toEqual({ sum: 4.8, status: 'PD', payment: 'PAYCARD', notes: [], units: 3 });
+    await page.context().close();
+});

@@ -1,0 +1,54 @@
+import type { Locator, Page } from 'playwright-core';
+
+/** The menu from which an order is filled, with the order under it on a phone. */
+export class OrderMenu {
+    constructor(readonly page: Page) {}
+
+    async shown(): Promise<this> {
+        await this.page.getByTestId('tabselect-searchbar').waitFor();
+        return this;
+    }
+
+    /** Taps on cards, one after the other: "cervezas" and then "cana". */
+    async tap(...names: string[]): Promise<this> {
+        for (const name of names) await this._face(name).click();
+        return this;
+    }
+
+    /** Holds a card until it asks how many, and answers. */
+    async tapTimes(name: string, amount: number): Promise<this> {
+        await this._face(name).click({ delay: 1_100 });
+        for (const digit of String(amount)) await this.page.getByTestId(`productcount-numpad-${digit}`).click();
+        await this.page.getByTestId('productcount-submit-button').click();
+        return this;
+    }
+
+    async home(): Promise<this> {
+        await this.page.getByTestId('tabselect-home-button').click();
+        return this;
+    }
+
+    /** Chooses options by their names, types what is asked for, and adds the product. */
+    async choose(options: readonly string[], typed: Readonly<Record<string, string>> = {}): Promise<this> {
+        for (const option of options) await this.page.locator(`[data-id^="productview_${option}_"]`).click();
+        for (const [field, text] of Object.entries(typed)) {
+            await this.page.getByTestId(field).locator('input, textarea').fill(text);
+        }
+        await this.page.getByTestId('productview-add-button').click();
+        return this;
+    }
+
+    /** How many units the order holds, and what it costs. */
+    get order(): Promise<string> {
+        return this.page.locator('ui-ticket-footer .order').innerText();
+    }
+
+    async finish(how: 'prepare' | 'cash' | 'card' | 'cancel'): Promise<void> {
+        await this.page.getByTestId(`tabselect-${how}-footer`).click();
+        await this.page.getByTestId('placeview-lpanel-view').locator('visible=true').waitFor();
+    }
+
+    private _face(name: string): Locator {
+        return this.page.locator(`[data-id$="-${name}-thumb"] .face`).locator('visible=true');
+    }
+}
