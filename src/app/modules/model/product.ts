@@ -108,10 +108,15 @@ export class Product extends ProductData {
 
     // Ready-made choices
 
+    /** Ordering it with no option chosen is one choice among others. */
+    private get _CanBePlain(): boolean {
+        if (this.isgroup || !this.HasOptions || this.categories.some(category => category.IsRequired)) return false;
+        return this.selects.every(select => select.options.length > 0);
+    }
+
     /** The entry that stands for ordering the product with no option chosen; a new one at each reading. */
     get Direct(): ProductSelect | null {
-        if (this.isgroup || !this.HasOptions || this.categories.some(category => category.IsRequired)) return null;
-        if (this.selects.some(select => !select.options.length)) return null;
+        if (!this._CanBePlain) return null;
         const direct = new ProductSelect(null, this.data, { volatile: true });
         direct.name = this.name;
         direct.description = this.description;
@@ -127,7 +132,7 @@ export class Product extends ProductData {
     }
 
     get HasDirects(): boolean {
-        return this.directs.length > 0;
+        return this.selects.length > 0 || this._CanBePlain;
     }
 
     // Prices and pictures
