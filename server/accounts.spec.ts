@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { passwordCode } from './accounts/passwords';
 import { mailTo as mailOf } from './testing/mails';
 import { PASSWORD, serve, type TestServer } from './testing/serve';
@@ -120,6 +120,14 @@ it('opens a stored login again after a reload, but not after a logout', async ()
     await device.ask('model/conn/delete.php');
     await visitor.ask('login/logout.php');
     expect((await visitor.ask('login/stored.php', login)).errorcode).toBe(10);
+});
+
+it('logs nobody out while the clock is wrong for a moment', async () => {
+    const { device } = await follow(server, 'waiter@zentabo.example');
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 8 * 86400_000 });
+    expect((await device.ask('model/conn/create.php')).errorcode).toBe(0);
+    vi.useRealTimers();
+    expect((await device.ask('model/conn/create.php')).errorcode).toBe(0);
 });
 
 it('closes the account on a device with every session that it had there', async () => {

@@ -3,7 +3,7 @@ import { escaped } from './escaped';
 
 const POLICY = `default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'`;
 const STYLE = `body{font:18px/1.5 system-ui,sans-serif;max-width:420px;margin:12vh auto;padding:0 20px;text-align:center;color:#1b2836}
-b{display:block;font-size:44px;margin:8px 0 24px}input,button{box-sizing:border-box;font:inherit;width:100%;padding:14px;margin:6px 0;border-radius:12px}
+h1{font-size:26px;line-height:1.3}b{display:block;font-size:44px;margin:8px 0 24px}input,button{box-sizing:border-box;font:inherit;width:100%;padding:14px;margin:6px 0;border-radius:12px}
 input{border:1px solid #8a97a5}button{border:0;background:#1763b8;color:#fff}button.quiet{background:#e3e8ed;color:#1b2836}`;
 
 /** A small page of the server's own, for what happens outside the application. `body` is markup. */

@@ -8,9 +8,17 @@ const STORED_LOGIN = 90 * 86400;
 /** The time of last use is written this seldom, because each writing waits for the disk. */
 const WRITE_USE = 300;
 
+interface Live {
+    readonly caller: Caller;
+    /** The last use, by the clock on the wall and by the one that nobody sets. */
+    used: number;
+    at: number;
+    written: number;
+}
+
 /** The open sessions, found by the secret that each request carries. */
 export class Sessions {
-    private readonly _live = new Map<string, { caller: Caller; used: number; written: number }>();
+    private readonly _live = new Map<string, Live>();
     private readonly _ended = new Set<(session: string) => void>();
 
     constructor(
@@ -28,12 +36,14 @@ export class Sessions {
         const live = this._live.get(key) ?? this._recall(key);
         if (!live) return null;
         const { caller } = live;
-        const now = seconds();
-        if (now - live.used > (caller.user ? IDLE.account : IDLE.guest)) {
+        const [now, at] = [seconds(), performance.now() / 1000];
+        // A clock that is wrong for a moment must log nobody out.
+        const idle = Math.min(now - live.used, at - live.at);
+        if (idle > (caller.user ? IDLE.account : IDLE.guest)) {
             this.end(caller.session, 'idle');
             return null;
         }
-        live.used = now;
+        Object.assign(live, { used: now, at });
         if (now - live.written > WRITE_USE) {
             live.written = now;
             this.logins.use(caller.session, now, caller.access);
@@ -92,10 +102,10 @@ export class Sessions {
         });
     }
 
-    private _recall(key: string): { caller: Caller; used: number; written: number } | null {
+    private _recall(key: string): Live | null {
         const found = this.logins.find(key);
         if (!found || found.ended) return null;
-        const live = { caller: this._caller(key, found), used: found.used, written: found.used };
+        const live = { caller: this._caller(key, found), used: found.used, at: -Infinity, written: found.used };
         this._live.set(key, live);
         return live;
     }

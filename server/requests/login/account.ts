@@ -59,7 +59,7 @@ function passwordPage(isEnglish: boolean, isWrong: boolean): Raw {
     const [title, note, wrong, confirm] = isEnglish
         ? ['Confirm your address', 'Your Zentabo password:', 'This is not the password.', 'Confirm']
         : ['Confirma tu dirección', 'Tu contraseña de Zentabo:', 'La contraseña no es correcta.', 'Confirmar'];
-    const form = `<form method="post"><p><label for="password">${isWrong ? `${wrong} ` : ''}${note}</label></p>
+    const form = `${isWrong ? `<p role="alert">${wrong}</p>` : ''}<form method="post"><label for="password">${note}</label>
 <input id="password" name="password" type="password" autocomplete="current-password" autofocus required>
 <button>${confirm}</button></form>`;
     return plainPage(title, isEnglish, `<h1>${title}</h1>${form}`);
