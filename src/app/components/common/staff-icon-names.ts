@@ -1,11 +1,13 @@
 /** The icons that only staff see. They load with the venue. */
 export {
+    arrowDownOutline,
     arrowUndoCircleOutline,
     arrowUpCircleOutline,
     barChartOutline,
     beerOutline,
     chevronForwardOutline,
     contractOutline,
+    copyOutline,
     createOutline,
     ellipseOutline,
     ellipsisVertical,
@@ -21,6 +23,7 @@ export {
     qrCodeOutline,
     refreshOutline,
     reloadOutline,
+    reorderTwoOutline,
     scanCircle,
     scanOutline,
     settingsOutline,

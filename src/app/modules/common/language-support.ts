@@ -20,7 +20,7 @@ interface Held<T extends object = object> {
 export abstract class languageSupport implements DoCheck {
     protected readonly _lang = inject(languageService);
     private readonly _changes = inject(ChangeDetectorRef, { optional: true });
-    private readonly _part = inject(DrawnPart, { optional: true });
+    private readonly _drawn = inject(DrawnPart, { optional: true });
     private readonly _followed = new Subscription();
     private readonly _inputs: Held[] = [];
     private readonly _texts = new Map<string, string>();
@@ -44,7 +44,7 @@ export abstract class languageSupport implements DoCheck {
     /** Marks this screen for redrawing; while it is hidden, for when it is shown again. */
     Redraw(): void {
         if (!this._changes) return;
-        if (this._part) this._part.Redraw(this._changes);
+        if (this._drawn) this._drawn.Redraw(this._changes);
         else this._changes.markForCheck();
     }
 
@@ -83,7 +83,7 @@ export abstract class languageSupport implements DoCheck {
 
     OnDestroy(): void {
         this._followed.unsubscribe();
-        if (this._changes) this._part?.Forget(this._changes);
+        if (this._changes) this._drawn?.Forget(this._changes);
     }
 
     private _checkHeld(held: Held): void {

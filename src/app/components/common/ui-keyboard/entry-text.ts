@@ -56,3 +56,9 @@ export function editedNumber(text: string, signed: boolean): string | null {
 export function numberOfText(text: string): string | null {
     return text === '' || /\d/.test(text) ? text : null;
 }
+
+/** An amount that was typed, with its two decimals; null where there is none. */
+export function priceText(value: FieldValue | undefined): string | null {
+    const amount = parseFloat(withPoint(String(value ?? '')));
+    return Number.isNaN(amount) ? null : amount.toFixed(2);
+}

@@ -10,6 +10,7 @@ import { UiTitleBar } from '../ui-title-bar/ui-title-bar';
     imports: [IonMenuButton, UiTitleBar],
     template: `
         <ui-title-bar
+            [attr.data-state]="state"
             [class.top]="view.Mobile"
             [title]="title"
             [name]="name"
@@ -40,6 +41,8 @@ export class UiPanelBar extends languageSupport {
     /** As in `ui-title-bar`. */
     @Input() name = '';
     @Input() close = '';
+    /** The state of what the panel shows, whose colour the bar takes. */
+    @Input() state: string | null = null;
 
     @Output() readonly onClose = new EventEmitter<void>();
 

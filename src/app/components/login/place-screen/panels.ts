@@ -122,7 +122,12 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         ...{ title: '@place_table_display_info', icon: 'grid-outline', close },
         load: () => import('../../model/table/ui-table-view/ui-table-view').then(({ UiQrCodeView }) => UiQrCodeView),
     },
-    'ui-product-edit': { title: '@place_product_edit_information', icon: 'beer-outline', close },
+    'ui-product-edit': {
+        title: '@place_product_edit_information',
+        icon: 'beer-outline',
+        close,
+        load: () => import('../../model/product/ui-product-edit/ui-product-edit').then(file => file.UiProductEdit),
+    },
     'ui-offer-edit': {
         title: '@place_offer_edit_information',
         icon: 'pricetag-outline',

@@ -6,6 +6,7 @@ import type { Extra } from '../../../modules/model/extra';
 import type { Offer } from '../../../modules/model/offer';
 import type { PeriodData } from '../../../modules/model/period-data';
 import { PanelForm } from '../../common/panel-form';
+import { priceText } from '../../common/ui-keyboard/entry-text';
 import { isWindow } from '../period/period-rules';
 
 /** The controls that offers and supplements have in common. */
@@ -129,8 +130,7 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
 
     OnPriceChange(): void {
         const { price } = this.controls;
-        const amount = parseFloat(String(price.value ?? '').replace(',', '.'));
-        const text = Number.isNaN(amount) ? null : amount.toFixed(2);
+        const text = priceText(price.value);
         if (text !== price.value) price.setValue(text);
     }
 

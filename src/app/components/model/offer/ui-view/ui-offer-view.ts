@@ -13,6 +13,7 @@ import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { UiInput } from '../../../common/ui-input/ui-input';
+import { priceText } from '../../../common/ui-keyboard/entry-text';
 import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
 import { OfferRow, offerRows } from './offer-row';
 
@@ -89,8 +90,7 @@ export class UiOfferView extends languageSupport {
 
     OnPriceChange(): void {
         const { price } = this.RepriceForm.controls;
-        const amount = parseFloat(String(price.value ?? '').replace(',', '.'));
-        const text = Number.isNaN(amount) ? null : amount.toFixed(2);
+        const text = priceText(price.value);
         if (text !== price.value) price.setValue(text);
         this._priced();
     }

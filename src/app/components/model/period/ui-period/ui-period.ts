@@ -31,6 +31,10 @@ export class UiPeriod extends languageSupport {
         return (this._form ??= this._build());
     }
 
+    protected dayName(day: number): string {
+        return this.tr(`@wd0${day}`);
+    }
+
     GetActiveDay(day: number): boolean {
         return this.PeriodForm.value.weekdays?.[day] === '1';
     }

@@ -1,0 +1,114 @@
+import { expect, it, vi } from 'vitest';
+import type { dataService } from '../data-service';
+import type { Product } from '../model/product';
+import { draftOf } from '../model/product-draft';
+import { ProductSelect } from '../model/product-select';
+import { openBar } from '../model/testing/test-bar';
+import { ProductSaver } from './save-product';
+
+/** A burger with cheese and bacon that a menu offers, and a choice of sauces for whoever takes bacon. */
+function open() {
+    const bar = openBar();
+    const burger = bar.sell(9, 1, 2);
+    const [cheese, bacon] = burger.categories[0].options;
+    bar.data.Apply({
+        table: 'PRODUCTOPT',
+        objid: '900',
+        category: '901',
+        product: burger.objid,
+        status: 'AC',
+        name: 'Hot',
+    });
+    bar.data.Apply({ table: 'CATEGORYDEP', objid: '902', category: '901', productopt: bacon.objid });
+    const sauces = { product: burger.objid, name: 'Sauce', type: 'MULTIPLE', options: ['900'], depends: ['902'] };
+    bar.data.Apply({ table: 'CATEGORY', objid: '901', ...sauces });
+    burger.AddCategory(bar.data.Get('CATEGORY', '901'));
+    const offer = bar.offer(10, [burger]);
+    const clock = vi.fn();
+    const data = Object.assign(bar.data, { Clock: { ...bar.data.Clock, ClockEnable: clock } });
+    const saver = new ProductSaver(data as unknown as dataService);
+    const sent = () =>
+        data.committed.splice(0).map(({ entrynfo }) => {
+            const { table, status, name, objid } = entrynfo as Record<string, unknown>;
+            return [table, status ?? name ?? null, objid ?? 'new'].join(' ');
+        });
+    const sold = () => bar.place.products.filter(({ IsValid }) => IsValid);
+    return { ...bar, data, burger, cheese, bacon, offer, saver, sent, sold, clock };
+}
+
+it('saves a changed product as a record of its own, which its offers name from then on', async () => {
+    const { saver, place, burger, offer, sold, sent, clock } = open();
+    const draft = draftOf(burger);
+    draft.price = 9.5;
+    expect([burger.price, await saver.SaveProduct(place, burger, draft)]).toEqual([9, 'saved']);
+    expect([sold(), burger.status, offer.status]).toEqual([[draft], 'DE', 'DE']);
+    expect(place.offers.filter(({ IsValid }) => IsValid).flatMap(({ products }) => products[0].product)).toEqual([
+        draft,
+    ]);
+    expect(sent()).toEqual(
+        expect.arrayContaining([`PRODUCT DE ${burger.objid}`, `OFFER DE ${offer.objid}`, 'OFFER AC new']),
+    );
+    expect(clock.mock.calls).toEqual([
+        ['product-accept', false],
+        ['product-accept', true],
+    ]);
+});
+
+it('leaves out what is switched off, with the conditions and ready-made choices that name it', async () => {
+    const { saver, place, burger, data, sent } = open();
+    const select = new ProductSelect(null, data);
+    Object.assign(select, { product: burger, name: 'With bacon' });
+    select.AddSelection(burger.categories[0].options[1]);
+    burger.AddSelect(select);
+    const draft = draftOf(burger);
+    draft.categories[0].options[1].active = false;
+    await saver.SaveProduct(place, burger, draft);
+    const [first, sauces] = draft.categories;
+    expect([first.options.length, sauces.depends.length, draft.selects.length]).toEqual([1, 0, 0]);
+    expect(sent().filter(row => /CATEGORYDEP|PRESELECT/.test(row))).toEqual([]);
+});
+
+it('keeps what has run out meanwhile, and where it was moved', async () => {
+    const { saver, place, burger, cheese } = open();
+    const draft = draftOf(burger);
+    burger.available = cheese.available = false;
+    burger.sort = 7;
+    await saver.SaveProduct(place, burger, draft);
+    expect([draft.status, draft.sort, draft.categories[0].options[0].status]).toEqual(['UN', 7, 'UN']);
+});
+
+it('writes nothing over a product that somebody else has replaced', async () => {
+    const { saver, place, burger, sent } = open();
+    const draft = draftOf(burger);
+    burger.status = 'DE';
+    expect([await saver.SaveProduct(place, burger, draft), sent()]).toEqual(['overtaken', []]);
+});
+
+it('sends everything with the next save when one was refused, and nothing twice', async () => {
+    const { saver, place, burger, data, sold, sent } = open();
+    const draft = draftOf(burger);
+    data.refuses = true;
+    expect(await saver.SaveProduct(place, burger, draft)).toBe('refused');
+    data.refuses = false;
+    const next = draftOf(draft);
+    next.price = 11;
+    expect([await saver.SaveProduct(place, draft, next), sold()]).toEqual(['saved', [next]]);
+    const rows = sent();
+    const count = (start: string) => rows.filter(row => row.startsWith(start)).length;
+    expect([count('PRODUCT AC new'), count('PRODUCT DE'), count('OFFER AC new')]).toEqual([1, 1, 1]);
+});
+
+it('changes a group in place, and removes a product from what it was offered with', async () => {
+    const { saver, place, burger, data, sent, sold } = open();
+    data.Apply({ table: 'PRODUCT', objid: '950', place: '1', status: 'AC', isgroup: '1', generic: '0', name: 'Meat' });
+    const group = data.Get<Product>('PRODUCT', '950');
+    group.name = 'Grill';
+    await saver.SaveInPlace(place, group);
+    expect(sent()).toEqual(['PRODUCT AC 950']);
+    expect(await saver.Remove(place, burger)).toBe('saved');
+    expect(sent()).toContain(`PRODUCT DE ${burger.objid}`);
+    expect([sold(), place.offers.filter(({ IsValid }) => IsValid).map(({ products }) => products.length)]).toEqual([
+        [group],
+        [0],
+    ]);
+});

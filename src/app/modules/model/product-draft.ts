@@ -1,0 +1,72 @@
+import type { CatalogObject } from './catalog-object';
+import type { Product } from './product';
+
+const bySort = (one: { sort: number }, other: { sort: number }) => one.sort - other.sort;
+
+/** The categories, options and ready-made choices of a product, as its house has sorted them. */
+export const sorted = <T extends { sort: number }>(list: readonly T[]): T[] => [...list].sort(bySort);
+
+/** Gives the members their places, from 0 on. */
+export function renumber(list: readonly { sort: number }[]): void {
+    for (const [at, member] of list.entries()) member.sort = at;
+}
+
+function partsOf(product: Product): CatalogObject[] {
+    const categories = product.categories.flatMap(category => [category, ...category.options, ...category.depends]);
+    return [...categories, ...product.selects];
+}
+
+/**
+ * A copy of a product to be edited: the product stays as it is until the copy is saved. One of the shared catalogue
+ * becomes the venue's own with all its parts, of which the venue chooses what it wants.
+ */
+export function draftOf(product: Product): Product {
+    const draft = product.Copy();
+    // Before anything else is written: the first write to a part of the catalogue would make it an object of its own.
+    for (const part of [draft, ...partsOf(draft)]) part.IsCatalog = false;
+    draft.Catalog = product.Catalog ?? (product.IsCatalog ? product : null);
+    for (const category of draft.categories) {
+        category.product = draft;
+        for (const option of category.options) {
+            Object.assign(option, { category, product: draft });
+            if (option.status === 'CT') option.active = false;
+        }
+        renumber(sorted(category.options));
+    }
+    for (const select of draft.selects) select.product = draft;
+    renumber(sorted(draft.categories));
+    return draft;
+}
+
+/** What somebody else did to the product meanwhile, without a new record of it, holds for the draft too. */
+export function followLive(draft: Product, live: Product): void {
+    if (live.IsPurchased) draft.status = live.status;
+    draft.sort = live.sort;
+    draft.parent = live.parent;
+    const options = live.categories.flatMap(category => category.options);
+    for (const option of draft.categories.flatMap(category => category.options)) {
+        const source = options.find(other => option.IsCopyOf(other));
+        if (source?.IsValid) option.status = source.status;
+    }
+}
+
+/** Leaves out what is switched off, and what names it: a record that names one that is never sent would be refused. */
+export function tidyDraft(draft: Product): void {
+    for (const category of draft.categories) {
+        for (const option of [...category.options]) {
+            if (!option.active) option.status = 'DE';
+            else if (option.status === 'CT') option.status = 'AC';
+        }
+        if (!category.options.length) draft.DelCategory(category);
+    }
+    const kept = new Set(draft.categories.flatMap(category => category.options));
+    for (const category of draft.categories) {
+        for (const depend of [...category.depends]) {
+            if (!depend.option || !kept.has(depend.option)) category.DelDepend(depend);
+        }
+    }
+    for (const select of [...draft.selects]) {
+        for (const choice of [...select.options]) if (choice.status === 'DE') select.DelOption(choice);
+        if (!select.IsActive) draft.DelSelect(select);
+    }
+}
