@@ -24,17 +24,22 @@ it('gives the first change after a crash a later stamp than any answer had, howe
     after.close();
 });
 
-it('tells the devices to load anew when a backup has taken the place of the database', () => {
+it('tells the devices to load anew when a backup has taken the place of the database, and gives no id twice', () => {
     const path = join(folder, 'zentabo.sqlite');
-    const founded = () => {
+    const open = () => {
         const store = new Store(path);
-        const mark = store.founded;
+        const { founded } = store;
+        const { objid } = store.insert('PLACE', { name: 'Bar' });
         store.close();
-        return mark;
+        return { founded, id: Number(objid) };
     };
-    const first = founded();
-    expect(founded()).toBe(first);
+    const first = open();
     copyFileSync(path, `${path}.backup`);
+    const second = open();
+    expect(second).toEqual({ founded: first.founded, id: first.id + 1 });
     renameSync(`${path}.backup`, path);
-    expect(founded()).not.toBe(first);
+    const restored = open();
+    expect(restored.founded).not.toBe(first.founded);
+    expect(restored.id).toBeGreaterThan(second.id);
+    expect(open()).toEqual({ founded: restored.founded, id: restored.id + 1 });
 });

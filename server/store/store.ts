@@ -1,4 +1,4 @@
-import { TABLES, type TableName } from '@wire/tables';
+import { TABLES, TABLE_NAMES, type TableName } from '@wire/tables';
 import type { Database, Statement } from 'better-sqlite3';
 import { randomInt } from 'node:crypto';
 import { fileMark, openDatabase } from './database';
@@ -26,6 +26,9 @@ export interface Change {
 
 type Hidden = Place & { uuid: string | null; maker: number | null; stamp: number };
 
+/** More rows than anybody writes between a backup and the day on which it is restored. */
+const BEYOND = 1_000_000;
+
 /**
  * The rows of all tables. Each is kept as the JSON text that answers are made of, beside the columns that searches need.
  * Every change gets a stamp, by which the next synchronisation answers find it.
@@ -37,6 +40,8 @@ export class Store {
     private _highest: number;
     private _answered: number;
     private _stamp = 0;
+    /** Below this all ids may have been given before a backup was restored. */
+    private readonly _floor: number;
     private _venues = new Set<string>();
     private _shared = false;
 
@@ -47,6 +52,7 @@ export class Store {
         // Devices may have heard of all that is stored, and ask only for what comes after it.
         this._answered = this._highest;
         this._notice(fileMark(path));
+        this._floor = (this._meta('floor') as number | undefined) ?? 0;
     }
 
     /** When this database began. Another value tells the devices that their stored rows belong to another one. */
@@ -54,10 +60,16 @@ export class Store {
         return this._meta('founded') as string;
     }
 
-    /** A restored backup begins anew: devices may hold later rows, whose ids are given again now. */
+    /**
+     * A restored backup begins anew, and far above its ids: devices may still send changes of later rows, which would
+     * fall on somebody else's.
+     */
     private _notice(file: string): void {
-        if (this._meta('file') === file) return;
+        const known = this._meta('file');
+        if (known === file) return;
         this.write(() => {
+            const counted = TABLE_NAMES.filter(table => table !== 'QRCODE');
+            if (known) this._setMeta('floor', Math.max(...counted.map(table => this._lastId(table))) + BEYOND);
             this._setMeta('file', file);
             this._setMeta('founded', new Date().toISOString());
         });
@@ -240,8 +252,11 @@ export class Store {
     nextId(table: TableName): string {
         // The picture of a table's code is open to everybody who knows its address, so that must not be guessable.
         if (table === 'QRCODE') return String(randomInt(1e13, 1e14)) + randomInt(10);
-        const last = this.sql(`SELECT max(objid) FROM "${table}"`).pluck().get() as number | null;
-        return String((last ?? 0) + 1);
+        return String(Math.max(this._lastId(table), this._floor) + 1);
+    }
+
+    private _lastId(table: TableName): number {
+        return (this.sql(`SELECT max(objid) FROM "${table}"`).pluck().get() as number | null) ?? 0;
     }
 
     /** A prepared statement, kept for its next use. Only files of this folder write SQL. */
