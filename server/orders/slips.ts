@@ -73,13 +73,14 @@ function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store,
     return true;
 }
 
-const LETTERS = 32;
+/** Of the dishes, which are set large. */
+const [LETTERS, LINE] = [26, 2.1];
 
 /** About as long as the page will be, in millimetres: there is no screen to measure it on. */
 function heightOf(markup: string, font: number): number {
     const rows = markup.split('</tr>').map(row => row.replace(/<[^>]*>/g, '').length);
     const lines = rows.reduce((sum, letters) => sum + Math.max(1, Math.ceil(letters / LETTERS)), 0);
-    return pixelsToMillimetres(lines * font * 1.4 + markup.split('<table').length * 20 + 60);
+    return pixelsToMillimetres(lines * font * LINE + markup.split('<table').length * 20 + 60);
 }
 
 const assets = new Map<string, string>();

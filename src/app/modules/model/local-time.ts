@@ -15,3 +15,9 @@ export function localTime(moment: Date | number, timeZone?: string): string {
     // A device may travel: its own zone is asked for anew.
     return (timeZone ? clockOf(timeZone) : newClock()).format(moment);
 }
+
+/** A moment as it is printed: "5/3/2026" and "09:05". */
+export function dayAndTime(moment: Date | number, timeZone?: string): { date: string; time: string } {
+    const [day, time] = localTime(moment, timeZone).split(' ');
+    return { date: day.split('-').map(Number).reverse().join('/'), time: time.slice(0, 5) };
+}

@@ -1,4 +1,4 @@
-import { localTime } from './local-time';
+import { dayAndTime } from './local-time';
 import { escapeText } from './printed-page';
 import type { Product } from './product';
 import type { Ticket } from './ticket';
@@ -76,16 +76,13 @@ function prints({ type, updates, products = [] }: SlipPrinter, product: Product 
 }
 
 export function slipHead(ticket: Ticket, at: Date): SlipHead {
-    const [date, time] = localTime(at, ticket.data.timezone).split(' ');
-    const [year, month, day] = date.split('-').map(Number);
     return {
         isnew: !ticket.printed,
         toccl: ticket.ToCancel,
         order: ticket.orderno ?? '',
         table: ticket.qrcode?.number ?? null,
         comments: ticket.comments,
-        date: `${day}/${month}/${year}`,
-        time: time.slice(0, 5),
+        ...dayAndTime(at, ticket.data.timezone),
     };
 }
 
@@ -116,8 +113,7 @@ type Texts = (key: string) => string;
 const row = (...cells: string[]) => `<tr>${cells.join('')}</tr>`;
 const cell = (columns: number, style: string, markup: string) =>
     `<td colspan="${columns}" class="${style}">${markup}</td>`;
-const table = (rows: readonly string[], style = '') => `<table${style}>${rows.join('')}</table>`;
-const LINED = ' style="border-bottom: 1px solid #000"';
+const table = (kind: string, rows: readonly string[]) => `<table class="${kind}">${rows.join('')}</table>`;
 
 /** The slip of one printer, as it is printed. */
 export function slipMarkup(head: SlipHead, { toInsert, toDelete }: SlipBlock, tr: Texts): string {
@@ -127,20 +123,17 @@ export function slipMarkup(head: SlipHead, { toInsert, toDelete }: SlipBlock, tr
     const known = head.isnew ? '@place_print_ticket_newticket' : '@place_print_ticket_udtticket';
     const items = (title: string, lines: readonly GroupedLine[], isGone: boolean) =>
         row(cell(12, 'bold', tr(title))) + lines.map(line => itemRows(line, isGone, tr)).join('');
-    return [
-        table([row(cell(8, 'bold left', `<b>${escapeText(head.order)}</b>`), cell(4, 'bold right', place))]),
-        table(
-            [
-                row(cell(12, 'left', tr(head.toccl ? '@place_print_ticket_canceled' : known))),
-                row(cell(6, 'left', head.date), cell(6, 'right', head.time)),
-            ],
-            LINED,
-        ),
-        head.comments && !head.toccl ? table([row(cell(12, 'italic', escapeText(head.comments)))]) : '',
-        toInsert.length ? table([items('@place_print_ticket_newitems', toInsert, false)], LINED) : '',
-        toDelete.length ? table([items('@place_print_ticket_delitems', toDelete, true)], LINED) : '',
-        '<div style="height: 60px"></div>',
-    ].join('');
+    const parts = [
+        table('head', [row(cell(8, 'bold left', `<b>${escapeText(head.order)}</b>`), cell(4, 'bold right', place))]),
+        table('kind', [
+            row(cell(12, 'left', tr(head.toccl ? '@place_print_ticket_canceled' : known))),
+            row(cell(6, 'left', head.date), cell(6, 'right', head.time)),
+        ]),
+        head.comments && !head.toccl ? table('notes', [row(cell(12, 'italic', escapeText(head.comments)))]) : '',
+        toInsert.length ? table('items', [items('@place_print_ticket_newitems', toInsert, false)]) : '',
+        toDelete.length ? table('items', [items('@place_print_ticket_delitems', toDelete, true)]) : '',
+    ];
+    return `<div class="slip">${parts.join('')}</div>`;
 }
 
 function itemRows({ count, value }: GroupedLine, isGone: boolean, tr: Texts): string {

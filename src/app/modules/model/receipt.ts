@@ -1,0 +1,64 @@
+import { dayAndTime } from './local-time';
+import { toCents } from './price-parts';
+import { receiptLines, receiptOffers } from './receipt-lines';
+import type { Ticket } from './ticket';
+import type { TicketChange } from './ticket-change';
+
+/** A number that a ticket has or had, and since when. */
+interface Reference {
+    readonly id: string;
+    readonly date: string;
+}
+
+/** All that the receipt of a ticket says: a simplified ticket, or the invoice that was asked for. */
+export type TicketInfo = ReturnType<typeof ticketInfo>;
+
+export function ticketInfo(ticket: Ticket) {
+    const { place, invoice, change, ticketbai, price, given, payment, comments, orderno } = ticket;
+    const { timezone } = ticket.data;
+    const { base, tax, total, rate } = ticket.SplitPrice;
+    return {
+        logo: place?.PrintLogo ? place.logo : null,
+        place: place?.name ?? '',
+        table: ticket.qrcode?.number ?? null,
+        phone: place?.phone ?? null,
+        address: place?.address?.formatted ?? null,
+        business: place?.business ?? null,
+        taxid: place?.taxid ?? null,
+        fiscal: place?.fiscal?.formatted ?? null,
+        client: invoice && {
+            name: invoice.business ?? '',
+            taxid: invoice.taxid ?? '',
+            address: [invoice.address?.trim(), invoice.postalcode, invoice.region].filter(Boolean).join(', '),
+        },
+        /** The simplified ticket, or what the invoice takes the place of. */
+        created: invoice
+            ? referenceOf(change?.prev, timezone)
+            : { id: numberOf(ticket.series, ticket.invceno), date: '' },
+        invoice: invoice && referenceOf(change, timezone),
+        moment: invoice ? null : dayAndTime(ticket.paidon ?? ticket.created ?? new Date(), timezone),
+        order: orderno ?? '',
+        comments,
+        cancelled: ticket.IsCancelled,
+        products: receiptLines(ticket),
+        ...receiptOffers(ticket),
+        extras: ticket.ExtrasToPrepare.map(({ extra, charge }) => ({ name: extra?.name ?? '', total: charge ?? 0 })),
+        base: base.Val,
+        rate,
+        tax: tax.Val,
+        total: total.Val,
+        payment,
+        given: payment === 'PAYCASH' ? given : null,
+        return: toCents((given ?? 0) - (price ?? 0)),
+        ticketbai: ticketbai?.id && ticketbai.qr ? { id: ticketbai.id, qr: ticketbai.qr } : null,
+    };
+}
+
+/** A ticket that is still being composed has neither. */
+const numberOf = (series: string | null, number: string | null): string => `${series ?? ''}${number ?? ''}`;
+
+function referenceOf(record: TicketChange | null | undefined, timezone: string | undefined): Reference | null {
+    if (!record) return null;
+    const { date, time } = dayAndTime(record.created ?? new Date(), timezone);
+    return { id: numberOf(record.series, record.invoice), date: `${date} ${time}` };
+}
