@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 import { LoginScreen } from './screens/login';
+import { Venue } from './screens/venue';
+import { logIn } from './support/enter';
 import { isInstalled } from './support/installed';
 import { DEMO_PASSWORD, OWNER, PHONE, journey } from './support/journey';
 
@@ -24,6 +26,25 @@ it('a device that was started twice opens its venue without the server, and work
 
     await start();
     await page.getByTestId('place-offline-warning').waitFor({ state: 'detached' });
+    await page.context().close();
+});
+
+it('a venue that the device has not stored says what it needs, and can be left', async () => {
+    const page = await bar.open('', PHONE);
+    const chooser = await logIn(page);
+    const start = await bar.stop();
+    await page.getByTestId('user-offline-warning').waitFor();
+    await chooser.venue('bar_la_esquina').click();
+    await page.getByText('este local necesita la red').waitFor();
+    await page.screenshot({ path: '/tmp/sync-prof/needs.png' });
+    await page.getByTestId('place-leave-button').click();
+    await chooser.shown();
+    await page.screenshot({ path: '/tmp/sync-prof/chooser.png' });
+
+    await start();
+    await page.getByTestId('user-offline-warning').waitFor({ state: 'detached' });
+    await chooser.venue('bar_la_esquina').click();
+    await new Venue(page).shown();
     await page.context().close();
 });
 

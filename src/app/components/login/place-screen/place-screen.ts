@@ -31,6 +31,8 @@ const MENU_MS = 500;
 /** The second column has its new width by then. */
 const COLUMN_MS = 500;
 const LAST_STAGE = 7;
+/** A load that takes longer offers the way out. */
+const LATE_MS = 3_000;
 
 /** The venue: it holds every panel, and shows those that the panels ask for. */
 @Component({
@@ -64,6 +66,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     protected readonly panels = new PanelState();
     protected readonly editor = { load: loadUserEdit, outputs: { onClose: () => this.CloseUser() } };
     protected readonly _edituser = signal(false);
+    protected readonly _late = signal(false);
     private readonly _gate = new LoadingGate(this._sync, () => this._onLoaded());
     private readonly _visible = new Set<string>();
     private readonly _menu = viewChild(IonMenu);
@@ -87,6 +90,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         );
         this.Follow(this.view.OnRightChanged, () => this.Later(COLUMN_MS, () => this.view.Refresh()));
         this._gate.Check();
+        this.Later(LATE_MS, () => this._late.set(true));
         void this.OnPanel({ main: place?.ToInsert ? 'edit' : 'view', scnd: null, args: null });
     }
 
@@ -122,6 +126,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     }
 
     protected get stageText(): string {
+        if (!this.view.IsOnline && !this.LoadStage) return this.tr('@place_load_needs_network');
         return this.tr(`@load_stage_${Math.min(this.LoadStage, LAST_STAGE)}`);
     }
 

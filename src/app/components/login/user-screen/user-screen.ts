@@ -39,6 +39,7 @@ export class UserScreen extends languageSupport {
     constructor() {
         super();
         this.Follow(this.view.OnViewChanged, () => this._followUser());
+        this.Follow(this.view.OnOnline);
         this._followUser();
     }
 
