@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { OrderMenu } from './screens/order-menu';
+import { TablesTab } from './screens/tables-tab';
 import { OWNER, PHONE, journey } from './support/journey';
 
 const bar = journey();
@@ -30,6 +32,19 @@ it('Back closes what lies on top, one after the other, and a reload keeps the se
     await page.getByTestId('modal-alert-button-no').waitFor();
     await page.goBack();
     await page.getByTestId('modal-alert-button-no').waitFor({ state: 'detached' });
+    await page.goBack();
+    await page.locator('ion-menu.show-menu').waitFor({ state: 'detached' });
+    expect(page.url()).toBe(address);
+
+    const table = new TablesTab(page).card(6);
+    const menu = new OrderMenu(page);
+    await table.click();
+    await (await menu.shown()).tap('agua_mineral');
+    await page.goBack();
+    await table.click();
+    await expect.poll(() => menu.order).toMatch(/^1\s/);
+    await page.goBack();
+    await table.waitFor();
     expect(page.url()).toBe(address);
 
     await page.reload();

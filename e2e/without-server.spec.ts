@@ -1,13 +1,16 @@
 import { expect, it } from 'vitest';
 import { LoginScreen } from './screens/login';
+import { OrderMenu } from './screens/order-menu';
+import { TablesTab } from './screens/tables-tab';
 import { Venue } from './screens/venue';
 import { logIn } from './support/enter';
 import { isInstalled } from './support/installed';
 import { DEMO_PASSWORD, OWNER, PHONE, journey } from './support/journey';
+import { followBar } from './support/tables';
 
 const bar = journey();
 
-it('a device that was started twice opens its venue without the server, and work goes on there', async () => {
+it('a device that was started twice opens its venue without the server, and takes an order there', async () => {
     const venue = await bar.enter(OWNER, PHONE, true);
     const { page } = venue;
     await isInstalled(page);
@@ -18,14 +21,16 @@ it('a device that was started twice opens its venue without the server, and work
     await page.reload();
     await venue.shown();
     await page.getByTestId('place-offline-warning').waitFor();
-    await venue.openMenu();
-    const isOpen = () => venue.entry('openbar').getAttribute('aria-pressed');
-    const before = await isOpen();
-    await venue.entry('openbar').click();
-    await expect.poll(isOpen).not.toBe(before);
+    await new TablesTab(page).card(7).click();
+    const menu = await new OrderMenu(page).shown();
+    await menu.tapTimes('agua_mineral', 2);
+    await menu.finish('prepare');
 
     await start();
-    await page.getByTestId('place-offline-warning').waitFor({ state: 'detached' });
+    const staff = await followBar(bar.url);
+    const waters = () =>
+        staff.all('TICKETPRODUCT').filter(({ ticket }) => ticket === staff.all('TICKET').at(-1)?.objid);
+    await expect.poll(async () => (await staff.catchUp(), waters().length)).toBe(2);
     await page.context().close();
 });
 
@@ -36,10 +41,8 @@ it('a venue that the device has not stored says what it needs, and can be left',
     await page.getByTestId('user-offline-warning').waitFor();
     await chooser.venue('bar_la_esquina').click();
     await page.getByText('este local necesita la red').waitFor();
-    await page.screenshot({ path: '/tmp/sync-prof/needs.png' });
     await page.getByTestId('place-leave-button').click();
     await chooser.shown();
-    await page.screenshot({ path: '/tmp/sync-prof/chooser.png' });
 
     await start();
     await page.getByTestId('user-offline-warning').waitFor({ state: 'detached' });

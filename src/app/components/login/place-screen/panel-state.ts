@@ -63,6 +63,21 @@ export class PanelState {
         return this._scnd !== null || this.Args;
     }
 
+    /** How many panels lie over the tables: an order or the settings, and what is open beside or over them. */
+    get Depth(): number {
+        return Number(this._main !== 'view') + Number(this._isCovered);
+    }
+
+    /** What closes the topmost panel. */
+    get Behind(): PanelRequest {
+        return this._isCovered ? { scnd: null, args: null } : { main: 'view', scnd: null, args: null };
+    }
+
+    /** An order is itself an argument. */
+    private get _isCovered(): boolean {
+        return this._main === 'view' ? this.IsOpen : this._scnd !== null;
+    }
+
     /** The second column of a wide screen has something to show. */
     get NeedsRight(): boolean {
         if (this._main !== 'view') return false;

@@ -3,6 +3,7 @@ import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { distinctUntilChanged, map, merge } from 'rxjs';
+import { backService } from '../../../modules/common/back-service';
 import { languageSupport } from '../../../modules/common/language-support';
 import { toastService } from '../../../modules/common/toast-service';
 import { dataService } from '../../../modules/data-service';
@@ -20,6 +21,7 @@ import { UserMenu } from '../user-menu/user-menu';
 import { loadUserEdit } from '../load-user-edit';
 import { UserPanel } from '../user-panel';
 import { LoadingGate } from './loading-gate';
+import { PanelLayers } from './panel-layers';
 import { PanelState } from './panel-state';
 import type { PanelName } from './panels';
 import { UiPanel } from './ui-panel/ui-panel';
@@ -64,6 +66,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     protected readonly view = inject(viewService);
 
     protected readonly panels = new PanelState();
+    private readonly _layers = new PanelLayers(inject(backService), () => this._onBack());
     protected readonly editor = { load: loadUserEdit, outputs: { onClose: () => this.CloseUser() } };
     protected readonly _edituser = signal(false);
     protected readonly _late = signal(false);
@@ -96,6 +99,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     ngOnDestroy(): void {
         this._gate.OnDestroy();
+        this._layers.Show(0);
         console.log('[INITIALIZING] Place has been released');
     }
 
@@ -162,6 +166,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     _OnPanel(request: PanelRequest): void {
         this._covered = this.panels.IsOpen;
         this.panels.Apply(request);
+        this._layers.Show(this.panels.Depth);
         if (request.main && this.panels.Mode) this.view.Mode = this.panels.Mode;
         this.view.Panel = this.panels.Published;
         this.Redraw();
@@ -169,6 +174,11 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         this._covered = false;
         // The column stays when its panel closes: the ticket list then shows there.
         if (this.view.Desktop && this.panels.NeedsRight) this.view.RightPanel = true;
+    }
+
+    /** An order that is left stays in the cart of its table; a venue that was never saved has nothing behind it. */
+    private _onBack(): Promise<unknown> {
+        return this.place?.ToInsert ? this.OnClose() : this.OnPanel(this.panels.Behind);
     }
 
     /** The ticket list was asked for: it opens from behind what covered it, and closes when it was in view. */
