@@ -16,6 +16,7 @@ export {
     fileTrayOutline,
     keypadOutline,
     optionsOutline,
+    paperPlaneOutline,
     peopleCircle,
     peopleCircleOutline,
     pricetagOutline,

@@ -162,6 +162,7 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         title: '@ticket_review_your_order',
         icon: 'receipt-outline',
         close: { main: 'view', scnd: null, args: null },
+        load: () => import('../../model/ticket/ui-ticket-modify/ui-ticket-modify').then(file => file.UiTicketModify),
     },
     'ui-offer-view': {
         title: '@place_viewoffers_tab',

@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, inject, signal } from '@angular/core';
 import { alertService } from '../../../modules/common/alert-service';
 import { languageService } from '../../../modules/common/language-service';
 import { toastService } from '../../../modules/common/toast-service';
@@ -8,6 +8,7 @@ import type { PanelRequest } from '../../../modules/view-service';
 import { cashAsking } from '../ticket/cash-asking';
 
 const TOAST_MS = 2_000;
+type Leave = (request: PanelRequest) => void;
 
 /** Sends, takes the money for, and gives up what is in the cart, from whichever screen shows it. */
 @Injectable({ providedIn: 'root' })
@@ -17,11 +18,21 @@ export class cartSending {
     private readonly _lang = inject(languageService);
     private readonly _toast = inject(toastService);
 
-    /**
-     * The money is asked for first: until then nothing may change. `leave` then takes the request for the next panel, and
-     * is not called when the person has changed their mind.
-     */
-    async Send(cart: Ticket, payment: PaymentCode | null, leave: (request: PanelRequest) => void): Promise<void> {
+    /** The order that is about to leave the cart: whoever taps again meanwhile wants the same. */
+    readonly Leaving = signal<Ticket | null>(null);
+
+    /** `leave` takes the request for the next panel, and is not called when the person has changed their mind. */
+    Send(cart: Ticket, payment: PaymentCode | null, leave: Leave): Promise<void> {
+        return this._once(cart, () => this._send(cart, payment, leave));
+    }
+
+    /** Gives up what is in the cart. With a copy goes the order that was sent. */
+    Drop(cart: Ticket, leave: Leave): Promise<void> {
+        return this._once(cart, () => this._drop(cart, leave));
+    }
+
+    /** The money is asked for first: until then nothing may change. */
+    private async _send(cart: Ticket, payment: PaymentCode | null, leave: Leave): Promise<void> {
         const cash = payment === 'PAYCASH' ? await this._cash.Ask(cart) : {};
         if (!cash) return;
         const ticket = placeOrder(cart);
@@ -34,13 +45,24 @@ export class cartSending {
         else if (isSent) this._say('@place_ticket_sent_toast');
     }
 
-    /** Asks first when an order that has been sent goes with it. */
-    async Drop(cart: Ticket, leave: (request: PanelRequest) => void): Promise<void> {
+    private async _drop(cart: Ticket, leave: Leave): Promise<void> {
         const [title, message] = ['@ticket_cancel_confirm_tittle', '@ticket_cancel_confirm_message'];
-        if (cart.CopyOf && !(await this._alert.Ask(this._lang.tr(title), this._lang.tr(message)))) return;
+        const isLost = cart.CopyOf !== null || !cart.IsEmpty;
+        if (isLost && !(await this._alert.Ask(this._lang.tr(title), this._lang.tr(message)))) return;
         const ticket = dropOrder(cart);
         leave({ main: 'view', scnd: null, args: null });
         if (!ticket || (await ticket.DoCommit(false))) this._say('@place_ticket_cancelled_toast');
+    }
+
+    private async _once(cart: Ticket, work: () => Promise<void>): Promise<void> {
+        if (this.Leaving() === cart) return;
+        this.Leaving.set(cart);
+        try {
+            await work();
+        } finally {
+            // What is still in the cart can be sent after all.
+            if (cart.place?.cart.includes(cart)) this.Leaving.set(null);
+        }
     }
 
     private _say(text: string): void {

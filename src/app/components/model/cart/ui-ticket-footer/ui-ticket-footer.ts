@@ -1,14 +1,4 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    EventEmitter,
-    Input,
-    OnChanges,
-    Output,
-    SimpleChanges,
-    inject,
-    signal,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { Place } from '../../../../modules/model/place';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
@@ -26,15 +16,13 @@ import { cartSending } from '../cart-sending';
     host: { class: 'zb-footer', 'data-id': 'tabselect-ticket-footer' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiTicketFooter extends languageSupport implements OnChanges {
+export class UiTicketFooter extends languageSupport {
     @Input({ required: true }) place!: Place;
     @Input({ required: true }) ticket!: Ticket;
 
     @Output() readonly onPanel = new EventEmitter<PanelRequest>();
 
     private readonly _sending = inject(cartSending);
-    /** From the first tap until the order has left the cart, or stays after all. */
-    protected readonly busy = signal(false);
 
     constructor() {
         super();
@@ -44,8 +32,8 @@ export class UiTicketFooter extends languageSupport implements OnChanges {
         );
     }
 
-    ngOnChanges({ ticket }: SimpleChanges): void {
-        if (ticket) this.busy.set(false);
+    protected get isLeaving(): boolean {
+        return this._sending.Leaving() === this.ticket;
     }
 
     protected get CanSend(): boolean {
@@ -61,24 +49,10 @@ export class UiTicketFooter extends languageSupport implements OnChanges {
     }
 
     protected OnCommit(payment: PaymentCode | null): Promise<void> {
-        return this._once(leave => this._sending.Send(this.ticket, payment, leave));
+        return this._sending.Send(this.ticket, payment, request => this.onPanel.emit(request));
     }
 
     protected CancelTicket(): Promise<void> {
-        return this._once(leave => this._sending.Drop(this.ticket, leave));
-    }
-
-    private async _once(work: (leave: (request: PanelRequest) => void) => Promise<void>): Promise<void> {
-        if (this.busy()) return;
-        this.busy.set(true);
-        let isLeaving = false;
-        try {
-            await work(request => {
-                isLeaving = true;
-                this.onPanel.emit(request);
-            });
-        } finally {
-            if (!isLeaving) this.busy.set(false);
-        }
+        return this._sending.Drop(this.ticket, request => this.onPanel.emit(request));
     }
 }

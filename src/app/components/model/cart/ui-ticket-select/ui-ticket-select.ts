@@ -18,6 +18,7 @@ import { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';
 import { ProductSelect } from '../../../../modules/model/product-select';
 import type { Ticket } from '../../../../modules/model/ticket';
+import { isEdited } from '../../../../modules/model/ticket-copy';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
@@ -68,13 +69,19 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
     ngOnChanges({ ticket }: SimpleChanges): void {
         if (!ticket) return;
         const before = ticket.previousValue as Ticket | null | undefined;
-        if (before) before.isopen = false;
+        if (before) this._leave(before);
         if (this.ticket) this.ticket.isopen = true;
         else this.MoveHome();
     }
 
     ngOnDestroy(): void {
         if (this.ticket) this.ticket.isopen = false;
+    }
+
+    /** A copy on which nothing was changed must not become the table's next order. */
+    private _leave(order: Ticket): void {
+        order.isopen = false;
+        if (order.CopyOf && this.place.cart.includes(order) && !isEdited(order)) this.place.DelCart(order);
     }
 
     protected idOf(product: Product): string {

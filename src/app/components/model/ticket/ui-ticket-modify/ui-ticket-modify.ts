@@ -1,0 +1,103 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonMenuButton } from '@ionic/angular/ion-menu-button';
+import { INVOICE_MAX_PRICE } from '@wire/taxes';
+import { alertService } from '../../../../modules/common/alert-service';
+import { languageSupport } from '../../../../modules/common/language-support';
+import type { Place } from '../../../../modules/model/place';
+import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
+import { isEdited } from '../../../../modules/model/ticket-copy';
+import { PanelRequest, viewService } from '../../../../modules/view-service';
+import { IonIcon } from '../../../common/staff-icons';
+import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
+import { cartSending } from '../../cart/cart-sending';
+import { UiCartProduct } from '../../product/ui-cart-product/ui-cart-product';
+import { UiCartExtra } from '../ui-cart-extra/ui-cart-extra';
+import { UiCartOffer } from '../ui-cart-offer/ui-cart-offer';
+
+/** The order that staff are taking, or a copy of one that they change: its lines, and what becomes of it. */
+@Component({
+    selector: 'ui-ticket-modify',
+    imports: [FormsModule, IonIcon, IonMenuButton, KbTextArea, UiAmount, UiCartExtra, UiCartOffer, UiCartProduct],
+    templateUrl: './ui-ticket-modify.html',
+    styleUrl: './ui-ticket-modify.css',
+    host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiTicketModify extends languageSupport {
+    @Input({ required: true }) place!: Place;
+    @Input({ required: true }) ticket!: Ticket;
+
+    @Output() readonly onPanel = new EventEmitter<PanelRequest>();
+
+    protected readonly view = inject(viewService);
+    private readonly _alert = inject(alertService);
+    private readonly _sending = inject(cartSending);
+    protected readonly MaxPrice = INVOICE_MAX_PRICE;
+
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.ticket,
+            ticket => ticket.OnRefresh,
+        );
+        this.FollowHeld(
+            () => this.place,
+            place => place.OnTargetRefresh('TICKET'),
+        );
+    }
+
+    /** The open orders of the table, the newest first. */
+    protected get TableTickets(): readonly Ticket[] {
+        const tickets = this.ticket.qrcode?.tickets ?? [];
+        const open = tickets.filter(ticket => {
+            const isDone = (ticket.IsPaid && ticket.IsReady) || (ticket.IsToPay && ticket.account !== null);
+            return ticket.IsValid && ticket.IsRecent && !isDone;
+        });
+        return open.sort((one, other) => (other.created?.getTime() ?? 0) - (one.created?.getTime() ?? 0));
+    }
+
+    protected get isLeaving(): boolean {
+        return this._sending.Leaving() === this.ticket;
+    }
+
+    protected OnPrint(): void {
+        this.ticket.DoPrint();
+    }
+
+    protected OnCommit(payment: PaymentCode | null): Promise<void> {
+        return this._sending.Send(this.ticket, payment, request => this.onPanel.emit(request));
+    }
+
+    protected OnCancelOrder(): Promise<void> {
+        return this._sending.Drop(this.ticket, request => this.onPanel.emit(request));
+    }
+
+    protected async OnClearOrder(): Promise<void> {
+        if (await this._ask('@ticket_remove_all_confirm_tittle', '@ticket_remove_all_confirm_message')) {
+            this.ticket.CartClear();
+        }
+    }
+
+    /** On a phone the menu lies behind; elsewhere the order is left, and what was changed with it. */
+    protected async OnClose(): Promise<void> {
+        const { ticket, place } = this;
+        if (this.view.Mobile) return this.onPanel.emit({ main: 'cart', scnd: null, args: null });
+        const isLost = isEdited(ticket);
+        if (isLost && !(await this._ask('@changes_lost_confirm_tittle', '@changes_lost_confirm_message'))) return;
+        this.onPanel.emit({ main: 'view', scnd: null, args: null, sync: () => place.DelCart(ticket) });
+    }
+
+    protected OnViewTable(): void {
+        this.onPanel.emit({ scnd: 'opts', args: { qrcode: this.ticket.qrcode! } });
+    }
+
+    protected SelectTicket(ticket: Ticket): void {
+        this.onPanel.emit({ main: 'view', scnd: null, args: { ticket } });
+    }
+
+    private _ask(title: string, message: string): Promise<boolean> {
+        return this._alert.Ask(this.tr(title), this.tr(message));
+    }
+}
