@@ -2,6 +2,7 @@
 import { fiftyDevices } from './fifty-devices';
 import { firstAnswer } from './first-answer';
 import { firstLoad, restartLoad } from './first-load';
+import { planRedraw, tablesOpen } from './floor-plan';
 import { firstVisitBytes } from './first-visit-bytes';
 import { loadSteps } from './load-steps';
 import type { Bench } from './measure';
@@ -25,6 +26,8 @@ const BENCHES: Record<string, Bench> = {
     'ticket-refresh': ticketRefresh,
     'picker-open': pickerOpen,
     'tap-to-cart': tapToCart,
+    'plan-redraw': planRedraw,
+    'tables-open': tablesOpen,
 };
 
 const asked = process.argv.slice(2).filter(argument => !argument.startsWith('--'));

@@ -3,8 +3,8 @@ import { FloorFit, Size } from './floor-fit';
 import type { FloorPlan } from './floor-plan';
 import { FloorInk, floorInks } from './inks';
 import { drawItem } from './painters';
-import { FloorPictures, drawDiningTable } from './painters/dining-table';
-import { drawCorner, drawShape } from './painters/outline';
+import { FloorPictures, drawDiningTable, drawTableSigns } from './painters/dining-table';
+import { drawCorner, drawCornerName, drawShape } from './painters/outline';
 import type { FloorPen } from './painters/painter';
 import { Ink, Pen } from './pen';
 
@@ -45,7 +45,7 @@ export class AreaRenderer {
         canvas.translate(turned ? box.x + box.w : box.x, box.y);
         if (turned) canvas.rotate(Math.PI / 2);
         canvas.scale(scale, scale);
-        this._drawRoom(new Pen(canvas, this._inks, scale, this._font, turned ? QUARTER : 0), plan, turned);
+        this._drawRoom(new Pen(canvas, this._inks, scale, this._font, turned ? QUARTER : 0), plan);
     }
 
     /** As many points as the screen has, also where the whole page is zoomed. */
@@ -58,15 +58,20 @@ export class AreaRenderer {
         return sharpness;
     }
 
-    private _drawRoom(pen: FloorPen, plan: FloorPlan, turned: boolean): void {
-        const { vertices, tables, items } = plan;
+    private _drawRoom(pen: FloorPen, plan: FloorPlan): void {
+        const { vertices, tables, items, isEdited } = plan;
         attempt(() => drawShape(pen, vertices));
-        for (const { table, draw } of tables)
-            attempt(() => pen.At(draw.coordinates, 0, () => drawDiningTable(pen, table, draw, this.pictures, turned)));
+        for (const drawn of tables) attempt(() => drawDiningTable(pen, drawn));
         for (const item of items) attempt(() => drawItem(pen, item));
-        if (!plan.isEdited) return;
-        for (const draw of [...tables.map(({ draw }) => draw), ...items]) drawHit(pen, draw);
-        for (const vertex of vertices) drawCorner(pen, vertex);
+        if (isEdited) {
+            for (const draw of [...tables.map(({ draw }) => draw), ...items]) drawHit(pen, draw);
+            for (const vertex of vertices) drawCorner(pen, vertex);
+        }
+        pen.Upright(place => {
+            for (const drawn of tables)
+                attempt(() => drawTableSigns(pen, place(drawn.draw.coordinates), drawn, this.pictures));
+            if (isEdited) for (const vertex of vertices) drawCornerName(pen, place(vertex.coordinates), vertex);
+        });
     }
 
     /** The length of the room along its right and its lower edge. */
@@ -98,7 +103,7 @@ function drawArrow(pen: FloorPen, middle: { x: number; y: number }, degrees: num
                 path.lineTo(side * (end - 10), 5);
             }
         });
-        pen.At({ x: 0, y: LABEL_GAP_PX }, 0, () => pen.Text('measure', `${(cm / 100).toFixed(2)} m`, LABEL_PX));
+        pen.Text('measure', `${(cm / 100).toFixed(2)} m`, LABEL_PX, { x: 0, y: LABEL_GAP_PX });
     });
 }
 

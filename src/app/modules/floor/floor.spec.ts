@@ -9,7 +9,7 @@ import { planOf } from './floor-plan';
 import { itemAt, tableAt } from './hit';
 import { floorInks } from './inks';
 import { drawItem } from './painters';
-import { drawDiningTable } from './painters/dining-table';
+import { drawDiningTable, drawTableSigns } from './painters/dining-table';
 import { chairsOf, roundSeats, squareSeats } from './painters/seats';
 import { Pen } from './pen';
 import { strictCanvas } from './testing/strict-canvas';
@@ -163,14 +163,16 @@ describe('everything in a room', () => {
             custom: '{"chairs":4}',
         });
         const draw = () => {
-            const [{ table, draw }] = planOf(area).tables;
-            drawDiningTable(new Pen(context, floorInks(String), 1, 'sans-serif'), table, draw, {}, false);
+            const [drawn] = planOf(area).tables;
+            const pen = new Pen(context, floorInks(String), 1, 'sans-serif');
+            drawDiningTable(pen, drawn);
+            drawTableSigns(pen, { x: 0, y: 0 }, drawn, {});
         };
         draw();
-        expect(drawn).toMatchObject({ surface: 5, line: 5 });
+        expect(drawn).toMatchObject({ surface: 1, line: 1 });
         data.Apply({ table: 'ASKWAITER', objid: '1', status: 'AC', qrcode: '100', created: toServerTime(new Date()) });
         area.tables[0].AddRequest(data.Get('ASKWAITER', '1'));
         draw();
-        expect(drawn).toMatchObject({ amber: 5, '#fff': 1 });
+        expect(drawn).toMatchObject({ amber: 1, '#fff': 1 });
     });
 });

@@ -17,11 +17,24 @@ export function radians(degrees: number): number {
     return (degrees * Math.PI) / 180;
 }
 
+type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+
+function moved([a, b, c, d, e, f]: Matrix, { x, y }: Point, degrees: number, left: number, up: number): Matrix {
+    const [cos, sin] = [Math.cos(radians(degrees)), Math.sin(radians(degrees))];
+    const [a1, b1, c1, d1] = [a * cos + c * sin, b * cos + d * sin, c * cos - a * sin, d * cos - b * sin];
+    return [a1, b1, c1, d1, a * x + c * y + e - a1 * left - c1 * up, b * x + d * y + f - b1 * left - d1 * up];
+}
+
 /**
  * Draws on a canvas in the room's own centimetres. Whoever moves or turns it does so for a piece of work, after which
  * it is where it was.
  */
 export class Pen<Inks extends string = string> {
+    /** Where on the canvas the pen works. */
+    private _matrix: Matrix;
+    /** Of the font that was chosen last. */
+    private _size = 0;
+
     constructor(
         private readonly _canvas: CanvasRenderingContext2D,
         private readonly _inks: Readonly<Record<Inks, Ink>>,
@@ -30,7 +43,14 @@ export class Pen<Inks extends string = string> {
         private readonly _font: string,
         /** How far the room itself is turned. */
         private readonly _turned = 0,
-    ) {}
+    ) {
+        const { a, b, c, d, e, f } = _canvas.getTransform();
+        this._matrix = [a, b, c, d, e, f];
+    }
+
+    get isTurned(): boolean {
+        return this._turned !== 0;
+    }
 
     /** Centimetres for so many pixels. */
     Pixels(count: number): number {
@@ -58,44 +78,71 @@ export class Pen<Inks extends string = string> {
     }
 
     Circle(name: Inks, x: number, y: number, diameter: number): void {
-        this.Draw(name, path => path.arc(x, y, diameter / 2, 0, ROUND));
+        this.Circles(name, diameter, [[x, y]]);
+    }
+
+    Circles(name: Inks, diameter: number, places: readonly (readonly [x: number, y: number])[]): void {
+        this.Draw(name, path => {
+            for (const [x, y] of places) {
+                path.moveTo(x + diameter / 2, y);
+                path.arc(x, y, diameter / 2, 0, ROUND);
+            }
+        });
     }
 
     Line(name: Inks, ...points: readonly (readonly [x: number, y: number])[]): void {
         this.Draw(name, path => points.forEach(([x, y], at) => (at ? path.lineTo(x, y) : path.moveTo(x, y))));
     }
 
-    /** Works around a point of the room, turned clockwise. */
-    At({ x, y }: Point, degrees: number, work: () => void): void {
-        this._canvas.save();
-        this._canvas.translate(x, y);
-        if (degrees) this._canvas.rotate(radians(degrees));
+    Lines(name: Inks, ...lines: readonly (readonly [x1: number, y1: number, x2: number, y2: number])[]): void {
+        this.Draw(name, path => {
+            for (const [x1, y1, x2, y2] of lines) {
+                path.moveTo(x1, y1);
+                path.lineTo(x2, y2);
+            }
+        });
+    }
+
+    /** Works around a point of the room, turned clockwise; with a size, from the upper left corner of a box around it. */
+    At(point: Point, degrees: number, work: () => void, width = 0, length = 0): void {
+        const before = this._matrix;
+        this._use(moved(before, point, degrees, width / 2, length / 2));
         try {
             work();
         } finally {
-            this._canvas.restore();
+            this._use(before);
         }
     }
 
-    /** Works around a point of the room as a person reads, whichever way the room is turned. */
-    Upright(point: Point, work: () => void): void {
-        this.At(point, -this._turned, work);
+    /** Sets the whole place at once: a full plan has hundreds of things, and keeping the canvas' state takes longer. */
+    private _use(matrix: Matrix): void {
+        this._matrix = matrix;
+        this._canvas.setTransform(...matrix);
     }
 
-    Text(name: Inks, text: string, size: number): void {
+    /** Writes as a person reads, whichever way the room is turned. `place` tells where a point of the room lies then. */
+    Upright(write: (place: (point: Point) => Point) => void): void {
+        const [cos, sin] = [Math.cos(radians(this._turned)), Math.sin(radians(this._turned))];
+        this.At({ x: 0, y: 0 }, -this._turned, () => {
+            write(({ x, y }) => ({ x: x * cos - y * sin, y: x * sin + y * cos }));
+        });
+    }
+
+    Text(name: Inks, text: string, size: number, { x, y }: Point): void {
         const { fill = '', alpha = 1 } = this._inks[name];
         const canvas = this._canvas;
-        canvas.globalAlpha = alpha;
-        canvas.font = `700 ${size}px ${this._font}`;
+        // Choosing a font takes longer than writing with it.
+        if (size !== this._size) canvas.font = `700 ${size}px ${this._font}`;
+        this._size = size;
         canvas.textAlign = 'center';
         canvas.textBaseline = 'middle';
+        canvas.globalAlpha = alpha;
         canvas.fillStyle = fill;
-        canvas.fillText(text, 0, 0);
+        canvas.fillText(text, x, y);
     }
 
-    /** A picture around the point at which the pen works. */
-    Picture(picture: CanvasImageSource, size: number): void {
+    Picture(picture: CanvasImageSource, size: number, { x, y }: Point): void {
         this._canvas.globalAlpha = 1;
-        this._canvas.drawImage(picture, -size / 2, -size / 2, size, size);
+        this._canvas.drawImage(picture, x - size / 2, y - size / 2, size, size);
     }
 }

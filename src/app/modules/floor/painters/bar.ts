@@ -36,7 +36,8 @@ export const drawBar: Painter = (pen, w, h, shape) => {
 function drawStools(pen: FloorPen, w: number, h: number): void {
     const count = Math.floor(w / STOOL_EVERY_CM) + 1;
     const step = count > 1 ? (w - STOOL_CM) / (count - 1) : 0;
-    for (let at = 0; at < count; at++) pen.Circle('body', at * step + STOOL_CM / 2, h + STOOL_GAP_CM, STOOL_CM);
+    const places = Array.from({ length: count }, (_, at) => [at * step + STOOL_CM / 2, h + STOOL_GAP_CM] as const);
+    pen.Circles('body', STOOL_CM, places);
 }
 
 function drawStrip(pen: FloorPen, width: number): void {

@@ -1,13 +1,20 @@
 import type { DrawItem } from '../../model/draw-item';
-import type { QrCode } from '../../model/qr-code';
-import { TableState, tableState } from '../table-state';
+import type { Point } from '../floor-fit';
+import type { DrawnTable } from '../floor-plan';
+import { tableState } from '../table-state';
+import { radians } from '../pen';
 import type { FloorPen } from './painter';
-import { chairsOf, roundSeats, squareSeats } from './seats';
+import { Seat, chairsOf, roundSeats, squareSeats } from './seats';
 
 const NUMBER_CM = 32;
 const SMALL_ICON_CM = 16;
 const LARGE_ICON_CM = 32;
 const ICON_PADDING_CM = 10;
+
+/** From the edge of the table to the middle of a chair's back, which is a bar with round ends. */
+const BACK_GAP_CM = 10.75;
+const BACK_HALF_CM = 10.25;
+const BACK_ROUND_CM = 6.25;
 
 /** Shown on the tables themselves. They arrive a little later than the plan. */
 export interface FloorPictures {
@@ -15,52 +22,55 @@ export interface FloorPictures {
     readonly call?: CanvasImageSource;
 }
 
-/** A table with its chairs and its number, coloured by what it needs. The pen works around the table's centre. */
-export function drawDiningTable(
-    pen: FloorPen,
-    table: QrCode,
-    draw: DrawItem,
-    pictures: FloorPictures,
-    turned: boolean,
-): void {
+/** A table with its chairs, coloured by what it needs. */
+export function drawDiningTable(pen: FloorPen, { table, draw }: DrawnTable): void {
     const { w, h, r } = draw.coordinates;
-    if (w <= 0 || h <= 0 || (draw.shape !== 'SQUARE' && draw.shape !== 'CIRCLE')) return;
-    const state = tableState(table);
+    if (!isDrawn(draw)) return;
     const isRound = draw.shape === 'CIRCLE';
-    pen.At({ x: 0, y: 0 }, r, () => {
-        drawSeats(pen, state, (isRound ? roundSeats : squareSeats)(w, h, chairsOf(draw.custom)));
-        pen.Draw(`table-${state}`, path => {
-            if (isRound) path.ellipse(0, 0, w / 2, h / 2, 0, 0, 2 * Math.PI);
-            else path.roundRect(-w / 2, -h / 2, w, h, 12);
-        });
-    });
-    pen.Upright({ x: 0, y: 0 }, () =>
-        pen.Text(`number-${state}`, table.number ?? '', Math.min(NUMBER_CM, 0.6 * Math.min(w, h))),
+    const seats = (isRound ? roundSeats : squareSeats)(w, h, chairsOf(draw.custom));
+    pen.At(draw.coordinates, r, () =>
+        pen.Draw(`table-${tableState(table)}`, path => {
+            for (const seat of seats) drawSeat(path, seat);
+            if (isRound) {
+                path.moveTo(w / 2, 0);
+                path.ellipse(0, 0, w / 2, h / 2, 0, 0, 2 * Math.PI);
+            } else path.roundRect(-w / 2, -h / 2, w, h, 12);
+        }),
     );
+}
+
+/** Its number, whether a guest is connected, and the call of one who waits. `x` and `y` are the table's centre. */
+export function drawTableSigns(pen: FloorPen, { x, y }: Point, drawn: DrawnTable, pictures: FloorPictures): void {
+    const { table, draw } = drawn;
+    if (!isDrawn(draw)) return;
+    const { w, h } = draw.coordinates;
+    const state = tableState(table);
+    pen.Text(`number-${state}`, table.number ?? '', Math.min(NUMBER_CM, 0.6 * Math.min(w, h)), { x, y });
     if (table.IsOnline) {
-        const { w: width, h: length } = draw.clickbox;
-        // The corner at the top right of the screen.
-        const corner = { x: (turned ? -width : width) / 2, y: -length / 2 };
-        drawMark(pen, corner, pictures.guest, SMALL_ICON_CM, SMALL_ICON_CM + ICON_PADDING_CM);
+        const box = draw.clickbox;
+        const [right, up] = pen.isTurned ? [box.h / 2, box.w / 2] : [box.w / 2, box.h / 2];
+        drawMark(pen, { x: x + right, y: y - up }, pictures.guest, SMALL_ICON_CM, ICON_PADDING_CM);
     }
-    if (state === 'goto')
-        drawMark(pen, { x: 0, y: 0 }, pictures.call, LARGE_ICON_CM, LARGE_ICON_CM + 2 * ICON_PADDING_CM);
+    if (state === 'goto') drawMark(pen, { x, y }, pictures.call, LARGE_ICON_CM, 2 * ICON_PADDING_CM);
 }
 
-function drawSeats(pen: FloorPen, state: TableState, seats: ReturnType<typeof squareSeats>): void {
-    for (const seat of seats)
-        pen.At(seat, seat.r, () => pen.Draw(`table-${state}`, path => path.roundRect(-16.5, -17, 33, 12.5, 6)));
+function isDrawn({ shape, coordinates: { w, h } }: DrawItem): boolean {
+    return w > 0 && h > 0 && (shape === 'SQUARE' || shape === 'CIRCLE');
 }
 
-function drawMark(
-    pen: FloorPen,
-    point: { x: number; y: number },
-    picture: CanvasImageSource | undefined,
-    size: number,
-    disc: number,
-): void {
-    pen.Upright(point, () => {
-        pen.Circle('mark', 0, 0, disc);
-        if (picture) pen.Picture(picture, size);
-    });
+/** The back of a chair: the rest of it is under the table. */
+function drawSeat(path: CanvasPath, { x, y, r }: Seat): void {
+    const along = radians(r);
+    const [cos, sin] = [Math.cos(along), Math.sin(along)];
+    const [backX, backY] = [x + sin * BACK_GAP_CM, y - cos * BACK_GAP_CM];
+    const [halfX, halfY] = [cos * BACK_HALF_CM, sin * BACK_HALF_CM];
+    const quarter = Math.PI / 2;
+    path.moveTo(backX - halfX + sin * BACK_ROUND_CM, backY - halfY - cos * BACK_ROUND_CM);
+    path.arc(backX + halfX, backY + halfY, BACK_ROUND_CM, along - quarter, along + quarter);
+    path.arc(backX - halfX, backY - halfY, BACK_ROUND_CM, along + quarter, along + 3 * quarter);
+}
+
+function drawMark(pen: FloorPen, at: Point, picture: CanvasImageSource | undefined, size: number, edge: number): void {
+    pen.Circle('mark', at.x, at.y, size + edge);
+    if (picture) pen.Picture(picture, size, at);
 }

@@ -25,17 +25,17 @@ export const drawGeneric: Painter = (pen, w, h, shape) => {
     }
     if (shape !== 'GENRND' || w <= 0 || h <= 0) return;
     const [rx, ry] = [w / 2, h / 2];
-    for (let leaf = 0; leaf < LEAVES; leaf++) {
-        const middle = (leaf * 2 * Math.PI) / LEAVES;
-        const at = (angle: number, far: number): [number, number] => [
-            rx + rx * far * Math.cos(angle),
-            ry + ry * far * Math.sin(angle),
-        ];
-        pen.Draw('shelf', path => {
+    const at = (angle: number, far: number): [number, number] => [
+        rx + rx * far * Math.cos(angle),
+        ry + ry * far * Math.sin(angle),
+    ];
+    pen.Draw('shelf', path => {
+        for (let leaf = 0; leaf < LEAVES; leaf++) {
+            const middle = (leaf * 2 * Math.PI) / LEAVES;
             path.moveTo(rx, ry);
             path.quadraticCurveTo(...at(middle - 0.5, 0.7), ...at(middle, 1));
             path.quadraticCurveTo(...at(middle + 0.5, 0.7), rx, ry);
-        });
-    }
+        }
+    });
     pen.Circle('shelf', rx, ry, Math.min(w, h) / 5);
 };

@@ -9,11 +9,17 @@ export const drawBilliards: Painter = (pen, w, h) => {
     const ball = 1.2 * cushion;
     rounded(pen, 'body', 0, 0, w, h, 1.6 * cushion);
     rounded(pen, 'ground', cushion, cushion, w - 2 * cushion, h - 2 * cushion);
-    for (const x of [cushion, w / 2, w - cushion])
-        for (const y of [cushion, h - cushion]) pen.Circle('dot', x, y, 1.3 * cushion);
+    const edges = [cushion, h - cushion];
+    pen.Circles(
+        'dot',
+        1.3 * cushion,
+        [cushion, w / 2, w - cushion].flatMap(x => edges.map(y => [x, y] as const)),
+    );
     const [tip, middle] = [w / 8 + 5 * ball, h / 2];
-    for (let row = 0; row < 5; row++)
-        for (let at = 0; at <= row; at++) pen.Circle('fitting', tip - row * ball, middle + (at - row / 2) * ball, ball);
+    const rack = [0, 1, 2, 3, 4].flatMap(row =>
+        Array.from({ length: row + 1 }, (_, at) => [tip - row * ball, middle + (at - row / 2) * ball] as const),
+    );
+    pen.Circles('fitting', ball, rack);
     for (const y of [h / 4, (3 * h) / 4]) pen.Line('way', [w / 3, y], [(5 * w) / 6, y]);
 };
 
@@ -31,14 +37,23 @@ export const drawFootball: Painter = (pen, w, h) => {
             path.rect((5 * fw) / 6, fh / 4, fw / 6, fh / 2);
         });
         pen.Circle('fine', fw / 2, fh / 2, fw / 4);
-        const [gap, overhang, grip] = [fw / 9, fw / 8, fw / 10];
-        PLAYERS.forEach((players, rod) => {
-            const x = (rod + 1) * gap;
-            pen.Line('fine', [x, -overhang], [x, fh + overhang]);
-            if (HELD_ABOVE.includes(rod)) pen.Line('way', [x, -overhang], [x, grip - overhang]);
-            else pen.Line('way', [x, fh + overhang], [x, fh + overhang - grip]);
-            for (let player = 1; player <= players; player++)
-                pen.Circle(rod % 2 ? 'away' : 'dot', x, (player * fh) / (players + 1), fw / 20);
-        });
+        const [overhang, grip] = [fw / 8, fw / 10];
+        const rods = PLAYERS.map((players, rod) => ({ players, rod, x: ((rod + 1) * fw) / 9 }));
+        pen.Lines('fine', ...rods.map(({ x }) => [x, -overhang, x, fh + overhang] as const));
+        pen.Lines(
+            'way',
+            ...rods.map(({ rod, x }) => {
+                const end = HELD_ABOVE.includes(rod) ? -overhang : fh + overhang - grip;
+                return [x, end, x, end + grip] as const;
+            }),
+        );
+        for (const team of [0, 1]) {
+            const places = rods
+                .filter(({ rod }) => rod % 2 === team)
+                .flatMap(({ players, x }) =>
+                    Array.from({ length: players }, (_, at) => [x, ((at + 1) * fh) / (players + 1)] as const),
+                );
+            pen.Circles(team ? 'away' : 'dot', fw / 20, places);
+        }
     });
 };

@@ -26,7 +26,5 @@ export function drawItem(pen: FloorPen, item: DrawItem): void {
     const isOpening = item.type === 'DOOR' || item.type === 'WINDOW';
     const [width, depth] = [clamp(w), isOpening ? openingDepth(pen) : clamp(h)];
     const centre = { x, y: isOpening ? y + (depth - h) / 2 : y };
-    pen.At(centre, r, () =>
-        pen.At({ x: -width / 2, y: -depth / 2 }, 0, () => PAINTERS[item.type ?? '']?.(pen, width, depth, item.shape)),
-    );
+    pen.At(centre, r, () => PAINTERS[item.type ?? '']?.(pen, width, depth, item.shape), width, depth);
 }

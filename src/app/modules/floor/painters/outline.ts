@@ -1,4 +1,5 @@
 import type { DrawItem } from '../../model/draw-item';
+import type { Point } from '../floor-fit';
 import type { FloorPen } from './painter';
 
 export const WALL_CM = 10;
@@ -17,11 +18,11 @@ export function drawShape(pen: FloorPen, vertices: readonly DrawItem[]): void {
     pen.Draw('wall', outline, WALL_CM);
 }
 
-/** The corners themselves, while they can be moved. */
-export function drawCorner(pen: FloorPen, vertex: DrawItem): void {
-    const { coordinates, sort } = vertex;
-    pen.At(coordinates, 0, () => pen.Circle('corner', 0, 0, CORNER_CM));
-    pen.Upright(coordinates, () =>
-        pen.At({ x: 1.2 * LABEL_CM, y: 0 }, 0, () => pen.Text('corner-name', `#${sort}`, LABEL_CM)),
-    );
+/** The corner itself, while it can be moved. */
+export function drawCorner(pen: FloorPen, { coordinates: { x, y } }: DrawItem): void {
+    pen.Circle('corner', x, y, CORNER_CM);
+}
+
+export function drawCornerName(pen: FloorPen, { x, y }: Point, { sort }: DrawItem): void {
+    pen.Text('corner-name', `#${sort}`, LABEL_CM, { x: x + 1.2 * LABEL_CM, y });
 }

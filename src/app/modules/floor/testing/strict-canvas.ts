@@ -7,6 +7,7 @@ export function strictCanvas(): { context: CanvasRenderingContext2D; drawn: Reco
     const context = new Proxy(state, {
         get: (_state, name: string) => {
             if (name in state) return state[name];
+            if (name === 'getTransform') return () => ({ a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 });
             return (...values: readonly unknown[]) => {
                 const numbers = values.flat().filter(value => typeof value === 'number');
                 if (numbers.some(value => !Number.isFinite(value))) throw new Error(`${name}(${numbers.join()})`);
