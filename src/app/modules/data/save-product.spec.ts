@@ -60,6 +60,8 @@ it('leaves out what is switched off, with the conditions and ready-made choices 
     Object.assign(select, { product: burger, name: 'With bacon' });
     select.AddSelection(burger.categories[0].options[1]);
     burger.AddSelect(select);
+    await burger.DoCommit();
+    sent();
     const draft = draftOf(burger);
     draft.categories[0].options[1].active = false;
     await saver.SaveProduct(place, burger, draft);
