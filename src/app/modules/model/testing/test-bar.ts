@@ -79,14 +79,15 @@ export function openBar() {
         return ticket;
     }
 
-    /** The ticket goes to the server and comes back as its rows. */
-    async function send(ticket: Ticket): Promise<void> {
+    /** What was changed goes to the server and comes back as its rows. */
+    async function send(item: Ticket | Product): Promise<void> {
         data.committed.length = 0;
-        await ticket.DoCommit();
+        await item.DoCommit();
         const ids = new Map(data.committed.map(({ relation }) => [relation._uuid, relation.objid ?? id()]));
         for (const { entrynfo, requires } of data.committed) {
             const { _actn, ...fields } = entrynfo;
             const row: Record<string, unknown> = { ...fields, objid: entrynfo.objid ?? ids.get(entrynfo._uuid) };
+            if ('photo' in row) row.photo = (row.photo as { url?: string } | null)?.url;
             for (const [name, { relation }] of Object.entries(requires))
                 row[name] = relation.objid ?? ids.get(relation._uuid);
             data.Apply(row as never);

@@ -1,0 +1,109 @@
+import { TestBed } from '@angular/core/testing';
+import { expect, it, vi } from 'vitest';
+import { openScreen } from '../../../../../testing/screen';
+import { alertService } from '../../../../modules/common/alert-service';
+import { openBar } from '../../../../modules/model/testing/test-bar';
+import type { User } from '../../../../modules/model/user';
+import type { PanelRequest } from '../../../../modules/view-service';
+import { UiProductEdit } from './ui-product-edit';
+
+/** A burger for 9.00, with cheese for 1.00 and bacon for 2.00 more. */
+async function open(user = '1') {
+    const { data, place, sell, send } = openBar();
+    const burger = sell(9, 1, 2);
+    burger.name = 'Burger';
+    burger.type = 'KIT';
+    burger.categories[0].name = 'Extras';
+    for (const [at, option] of burger.categories[0].options.entries()) option.name = ['Cheese', 'Bacon'][at];
+    await send(burger);
+    data.committed.length = 0;
+    data.Apply({ table: 'USER', objid: '1', places: ['1'] }, { table: 'USER', objid: '2' });
+    data.Apply({ table: 'PLACE', objid: '1', status: 'AC', user: '1' });
+    const inputs = { place, user: data.Get<User>('USER', user), product: burger };
+    Object.assign(data.Clock, { ClockEnable: () => undefined });
+    const opened = await openScreen(UiProductEdit, { data, inputs });
+    const asked: PanelRequest[] = [];
+    opened.screen.onPanel.subscribe(request => asked.push(request));
+    const sold = () => place.products.filter(({ IsValid }) => IsValid);
+    return { ...opened, place, burger, asked, sold, form: opened.screen.ProductForm.controls };
+}
+
+it('changes a price in three steps, and shows what was saved', async () => {
+    const { tap, form, sold, asked, settle, screen } = await open();
+    expect(screen.EditMode).toBe(false);
+    await tap('productedit-edit-button');
+    form.price.setValue('9.5');
+    screen.OnPriceChange();
+    screen.MarkChanged();
+    await settle();
+    await tap('productedit-submit-button');
+    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    expect([form.price.value, sold().map(({ price }) => price)]).toEqual(['9.50', [9.5]]);
+    expect(asked).toEqual([{ scnd: 'product', args: { product: sold()[0] } }]);
+});
+
+it('lets a waiter say what has run out, and change nothing else', async () => {
+    const { part, tap, burger, screen } = await open('2');
+    for (const id of ['productedit-edit-button', 'productedit-submit-button']) expect(part(id)).toBeNull();
+    await tap('productedit-available-info');
+    await tap('productedit-category-option-disable');
+    expect([burger.status, burger.categories[0].options[0].status, screen.EditMode]).toEqual(['UN', 'UN', false]);
+});
+
+it('goes one step back at a time, and asks before changes of a part are lost', async () => {
+    const { tap, screen, part, asked } = await open();
+    const { Ask } = TestBed.inject(alertService);
+    await tap('productedit-edit-button');
+    await tap('productedit-set-category');
+    const category = part('productcategory-name-text')!.querySelector('input')!;
+    category.value = 'More';
+    category.dispatchEvent(new Event('input'));
+    vi.mocked(Ask).mockResolvedValueOnce(false);
+    expect([await screen.MayClose(), screen.category?.name]).toEqual([false, 'Extras']);
+    await tap('productedit-close-button');
+    expect([screen.category, screen.EditMode, vi.mocked(Ask).mock.calls.length]).toEqual([null, true, 2]);
+    await tap('productedit-close-button');
+    expect([screen.EditMode, asked]).toEqual([false, []]);
+    await tap('productedit-close-button');
+    expect(asked[0]).toMatchObject({ scnd: null });
+});
+
+it('keeps a picture that was chosen, and makes one of the name until there is', async () => {
+    const { screen, form } = await open();
+    screen.OnEnableEdition();
+    form.name.setValue('Cheeseburger');
+    screen.OnNameChange();
+    expect(form.photo.value).toContain('Cheeseburger');
+    form.photo.setValue('data:image/png;base64,AAAA');
+    form.name.setValue('Burger');
+    screen.OnNameChange();
+    expect(form.photo.value).toBe('data:image/png;base64,AAAA');
+});
+
+it('wants a price unless that is made each day, and enough options for what is asked', async () => {
+    const { screen, form } = await open();
+    screen.OnEnableEdition();
+    form.price.setValue(null);
+    expect(form.price.parent!.valid).toBe(false);
+    form.market.setValue(true);
+    screen.OnMarketPriceChanged();
+    expect([form.price.parent!.valid, form.weight.value]).toEqual([true, true]);
+    const [extras] = screen.editable.categories;
+    Object.assign(extras, { type: 'FIXED', fxmin: 2, fxmax: 2 });
+    extras.options[0].active = false;
+    form.name.updateValueAndValidity();
+    expect(form.price.parent!.valid).toBe(false);
+});
+
+it('duplicates a product with its options, under another name and without a price', async () => {
+    const { tap, asked, sold } = await open();
+    await tap('productedit-edit-button');
+    await tap('productedit-duplicate-button');
+    const { product } = asked[0].args!;
+    expect([product!.name, product!.price, product!.categories[0].options.length]).toEqual([
+        'Copia de Burger',
+        null,
+        2,
+    ]);
+    expect([sold(), product!.ToInsert]).toEqual([[], true]);
+});
