@@ -2,6 +2,7 @@ import { ErrorCode } from '@wire/errors';
 import SQLite from 'better-sqlite3';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { Raw, Refusal, type Answer, type Call, type Request, type Services } from './answer';
+import { readBody } from './body';
 import { packed } from './compression';
 import { networkOf } from './network';
 import { askingSession, readQuery } from './query';
@@ -34,6 +35,7 @@ export async function answer(
 
 function callOf(request: FastifyRequest, services: Services): Call {
     const url = request.raw.url ?? '';
+    const caller = services.sessions.identify(askingSession(url));
     const raw = Buffer.isBuffer(request.body) ? request.body : Buffer.alloc(0);
     return {
         ...services,
@@ -41,20 +43,9 @@ function callOf(request: FastifyRequest, services: Services): Call {
         raw,
         name: (request.params as { name?: string }).name ?? '',
         from: networkOf(request.ip),
-        caller: services.sessions.identify(askingSession(url)),
-        json: () => readBody(raw),
+        caller,
+        json: () => readBody(raw, caller),
     };
-}
-
-function readBody(raw: Buffer): unknown {
-    if (raw.length === 0) return null;
-    try {
-        const value: unknown = JSON.parse(raw.toString('utf8'));
-        // Some clients wrap the JSON text into a JSON string.
-        return typeof value === 'string' ? JSON.parse(value) : value;
-    } catch {
-        throw new Refusal(ErrorCode.InvalidParameters);
-    }
 }
 
 function run(entry: Request, call: Call): Answer | Promise<Answer> {

@@ -55,6 +55,16 @@ it('answers a body that is too large with a code', async () => {
     expect(await answer.json()).toEqual({ errorcode: 5 });
 });
 
+it('reads no text that is made to be slow, whoever sends it', async () => {
+    const { owner } = await openVenue(server);
+    const start = performance.now();
+    for (const device of [server.device(), owner.device]) {
+        expect((await device.ask('login/login.php', {}, '['.repeat(3_900_000))).errorcode).toBe(5);
+    }
+    expect((await owner.device.ask('model/synchronize.php', {}, '[],'.repeat(9_000_000))).errorcode).toBe(5);
+    expect(performance.now() - start).toBeLessThan(1500);
+});
+
 it('waits for no body of somebody whom it would refuse anyway', async () => {
     const url = `${server.url}zbo-server/model/synchronize.php?session=none`;
     const slow = request(url, { method: 'POST', headers: { 'content-length': 30_000_000 } });
