@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Page } from 'playwright-core';
 import { beforeAll, describe, expect, it } from 'vitest';
+import { isAccessible } from './support/accessible';
 import { buildControls } from './support/controls-build';
 import { DESKTOP, PHONE, journey } from './support/journey';
 
@@ -133,6 +134,7 @@ describe('on a terminal without a keyboard', () => {
         await controls.page.getByTestId('picker-espanol_(espana)-option').waitFor({ state: 'detached' });
         await controls.keys('a');
         await controls.page.getByTestId('picker-empty-card').getByText('No hay resultados').waitFor();
+        await isAccessible(controls.page);
     });
 });
 

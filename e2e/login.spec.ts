@@ -6,6 +6,7 @@ import { LoginScreen } from './screens/login';
 import { UserEditor } from './screens/user-editor';
 import { Venue } from './screens/venue';
 import { VenueChooser } from './screens/venue-chooser';
+import { isAccessible } from './support/accessible';
 import { logIn } from './support/enter';
 import { DEMO_PASSWORD, OWNER, PHONE, TABLET, WAITER, journey } from './support/journey';
 import { isInstalled } from './support/installed';
@@ -29,6 +30,7 @@ it('tells a wrong password from a missing network, and lets the right one in', a
     const { page, login, chooser } = await entry();
     await login.login(OWNER, 'not-the-password');
     expect(await login.error()).toBe('Los datos de acceso no son válidos.');
+    await isAccessible(page);
     await page.context().setOffline(true);
     await login.login(OWNER, DEMO_PASSWORD);
     await page.getByText('Error de conexión con el servidor').waitFor();
@@ -115,6 +117,7 @@ it('mails a new password to who has lost it, which can be changed', async () => 
     const editor = new UserEditor(page);
     await editor.changePassword('not-this-one', 'my-own-password');
     await page.getByTestId('user-edit-invalid-password').waitFor();
+    await isAccessible(page);
     await page.getByTestId('user-edit-cancel-password').click();
     await editor.changePassword(password, 'my-own-password');
     await page.getByTestId('user-edit-submit-password').waitFor({ state: 'detached' });

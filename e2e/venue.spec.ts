@@ -4,6 +4,7 @@ import { Follower, update } from '../server/testing/venue';
 import { LoginScreen } from './screens/login';
 import { Venue } from './screens/venue';
 import { VenueChooser } from './screens/venue-chooser';
+import { isAccessible } from './support/accessible';
 import { logIn } from './support/enter';
 import { isInstalled } from './support/installed';
 import { DEMO_PASSWORD, DESKTOP, OWNER, PHONE, TABLET, WAITER, journey } from './support/journey';
@@ -56,6 +57,7 @@ it.each([
     await venue.openMenu();
     await venue.entry('showabout').click();
     await page.getByTestId('about-server-version').getByText(/\d/).waitFor();
+    await isAccessible(page);
     await page.getByTestId('about-close-button').click();
     await venue.entry('edituser').click();
     await page.getByTestId('user-edit-submit-button').waitFor();

@@ -3,7 +3,7 @@ import { TablesTab } from '../e2e/screens/tables-tab';
 import type { Venue } from '../e2e/screens/venue';
 import { logIn } from '../e2e/support/enter';
 
-/** One screen that `npm run pictures` photographs, and the way there: from an address, or from inside the demo venue. */
+/** One screen to be photographed and checked, and the way there: from an address, or from inside the demo venue. */
 export type Screen = { readonly name: string } & (
     | { readonly path: string; readonly open: (page: Page) => Promise<unknown> }
     | { readonly inside: (venue: Venue) => Promise<unknown> }

@@ -43,12 +43,9 @@ export class TablesTab {
         return this.page.getByTestId(`taborder-${name}-option`).locator('visible=true');
     }
 
-    /** Shows the plan of an area. On a phone the areas have a menu of their own. */
+    /** Shows the plan of an area. */
     async choose(area: string): Promise<this> {
-        const areas = this.page.getByTestId('taborder-mapview-button');
-        await areas.or(this.page.getByTestId('taborder-options-button')).first().waitFor();
-        if (await areas.isVisible()) await areas.click();
-        else await this.openMenu();
+        await this._openAreas();
         await this.option(`area-${area}`).click();
         await this.page.locator('[data-id^=tablesfloor-table]').first().waitFor({ state: 'attached' });
         return this;
@@ -56,7 +53,7 @@ export class TablesTab {
 
     /** Opens the editor of the chosen area. */
     async edit(): Promise<void> {
-        await this.openMenu();
+        await this._openAreas();
         await this.option('cfgarea').click();
         await this.page.getByTestId('areaedit-submit-button').waitFor();
     }
@@ -76,5 +73,13 @@ export class TablesTab {
     async tap(number: number): Promise<void> {
         const { x, y, width, height } = (await this.drawn(number).boundingBox())!;
         await this.page.mouse.click(x + width / 2, y + height / 2);
+    }
+
+    /** On a phone the areas have a menu of their own. */
+    private async _openAreas(): Promise<void> {
+        const areas = this.page.getByTestId('taborder-mapview-button');
+        await areas.or(this.page.getByTestId('taborder-options-button')).first().waitFor();
+        if (await areas.isVisible()) await areas.click();
+        else await this.openMenu();
     }
 }

@@ -45,7 +45,9 @@ export class overlayService {
         if (!globalThis.document) return NOWHERE;
         const component = typeof dialog === 'string' ? await this._load(dialog) : dialog;
         const { ModalController } = await insist(() => import('@ionic/angular/modal-controller'));
-        return this._injector.get(ModalController).create({ ...options, component });
+        const modal = await this._injector.get(ModalController).create({ ...options, component });
+        modal.addEventListener('ionModalWillPresent', () => nameByHeading(modal), { once: true });
+        return modal;
     }
 
     /**
@@ -79,4 +81,11 @@ export class overlayService {
         if (!load) throw new Error(`No such dialog: ${name}`);
         return insist(load);
     }
+}
+
+/** Whoever can't see a dialog hears what its heading says, unless its opener has named it. */
+function nameByHeading(modal: HTMLElement): void {
+    const frame = modal.shadowRoot?.querySelector('[role=dialog]');
+    const heading = modal.querySelector('h1, h2, h3')?.textContent.trim();
+    if (frame && heading && !frame.hasAttribute('aria-label')) frame.setAttribute('aria-label', heading);
 }

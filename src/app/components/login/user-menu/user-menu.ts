@@ -116,7 +116,8 @@ export class UserMenu extends languageSupport implements OnInit {
 
     async OnAbout(): Promise<void> {
         const load = () => import('../ui-about-modal/ui-about-modal').then(file => file.UiAboutModal);
-        await this._overlays.Ask(load, {}, { cssClass: 'modal-about' });
+        const htmlAttributes = { 'aria-label': this.tr('@menu_about_option') };
+        await this._overlays.Ask(load, {}, { cssClass: 'modal-about', htmlAttributes });
     }
 
     /** After its last entry the keyboard is at the first one again. */

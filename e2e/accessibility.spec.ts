@@ -1,0 +1,22 @@
+import { afterAll, beforeAll, describe, it } from 'vitest';
+import { SCREENS } from '../tools/screens';
+import { isAccessible } from './support/accessible';
+import { Demo, openDemo } from './support/demo';
+import { DESKTOP, PHONE } from './support/devices';
+import { Tour } from './support/tour';
+
+// A new screen joins with its line in `tools/screens.ts`, which also has it photographed.
+
+let demo: Demo;
+beforeAll(async () => void (demo = await openDemo()));
+afterAll(() => demo?.close());
+
+describe.each([
+    ['a phone', PHONE],
+    ['a desktop', DESKTOP],
+])('whoever cannot see or touch it can use on %s', (_name, device) => {
+    let tour: Tour;
+    beforeAll(() => void (tour = new Tour(demo, device)));
+
+    it.each(SCREENS)('$name', screen => tour.visit(screen, isAccessible));
+});
