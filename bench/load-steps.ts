@@ -64,7 +64,8 @@ async function loaded(page: Page, begin: () => Promise<unknown>): Promise<void> 
     await page.waitForTimeout(4_000);
 }
 
-async function longestStep(browser: Browser, work: () => Promise<void>): Promise<number> {
+/** The longest task of the browser's pages while the work is done, in milliseconds. */
+export async function longestStep(browser: Browser, work: () => Promise<void>): Promise<number> {
     const trace = join(tmpdir(), `zentabo-trace-${process.pid}.json`);
     await browser.startTracing(undefined, { path: trace, categories: ['toplevel', '__metadata'] });
     await work();

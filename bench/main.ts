@@ -11,6 +11,7 @@ import { roundsMemory } from './rounds-memory';
 import { pickerOpen, tapToCart } from './taking-orders';
 import { ticketRefresh } from './ticket-refresh';
 import { loginToVenue, restartToVenue } from './venue-shell';
+import { yearReport, yearReportStep } from './year-report';
 
 const BENCHES: Record<string, Bench> = {
     'first-visit-bytes': firstVisitBytes,
@@ -28,6 +29,8 @@ const BENCHES: Record<string, Bench> = {
     'tap-to-cart': tapToCart,
     'plan-redraw': planRedraw,
     'tables-open': tablesOpen,
+    'year-report': yearReport,
+    'year-report-longest-step': yearReportStep,
 };
 
 const asked = process.argv.slice(2).filter(argument => !argument.startsWith('--'));

@@ -42,22 +42,23 @@ export class Reports {
     constructor(private readonly _store: Store) {}
 
     /**
-     * Tickets made in a span, or changed or paid in it, as JSON texts without their child lists, and the sessions that
+     * Tickets made in a span, or changed or paid in it, as JSON texts without their child lists, behind the sessions that
      * they name. Only of tickets changed after `stamp`.
      */
-    tickets(place: string, span: Span, by: keyof typeof LISTED, stamp: number) {
-        const from = `FROM TICKET WHERE venue = @place AND status <> 'PA' AND stamp > @stamp AND ${LISTED[by]}`;
+    tickets(place: string, span: Span, by: keyof typeof LISTED, stamp: number): string[] {
+        // After the first answer few tickets have changed, and before it few of all years lie in the span.
+        const index = by === 'created' && !stamp ? 'TICKET_venue_created' : 'TICKET_venue';
+        const from = `FROM TICKET INDEXED BY ${index} WHERE venue = @place AND status <> 'PA' AND stamp > @stamp AND ${LISTED[by]}`;
         const read = (sql: string) =>
             this._store
                 .sql(sql)
                 .pluck()
                 .all({ place: Number(place), stamp, ...span }) as string[];
-        return {
-            tickets: read(`SELECT ${shown('TICKET', () => false)} ${from} ORDER BY objid`),
-            sessions: read(
-                `SELECT json FROM SESSION WHERE objid IN (SELECT session ${from} UNION SELECT paidby ${from})`,
-            ),
-        };
+        const named = `SELECT session ${from} UNION SELECT paidby ${from}`;
+        return [
+            ...read(`SELECT json FROM SESSION WHERE objid IN (${named})`),
+            ...read(`SELECT ${shown('TICKET', () => false)} ${from} ORDER BY objid`),
+        ];
     }
 
     /** Everything that these tickets are made of and name, as JSON texts. */

@@ -59,7 +59,9 @@ const COLUMNS = new Map(
 );
 
 /** Searches beyond those for children by their parent. */
-const SEARCHED: Partial<Record<TableName, readonly string[]>> = { TICKET: ['session', 'paidon', 'qrcode, created'] };
+const SEARCHED: Partial<Record<TableName, readonly string[]>> = {
+    TICKET: ['session', 'paidon', 'qrcode, created', 'venue, created'],
+};
 
 function alignTable(db: Database, table: TableName): void {
     db.exec(`CREATE TABLE IF NOT EXISTS "${table}" (

@@ -9,10 +9,9 @@ import { Reports, type Span } from '../../store/reports';
 const MOST_IDS = 20_000;
 
 /** Rows are kept as JSON, so they are put together without reading them. */
-function written(lists: Readonly<Record<string, readonly string[]>>, timestamp?: number): Raw {
-    const fields = Object.entries(lists).map(([name, rows]) => `,"${name}":[${rows.join()}]`);
+function written(field: string, rows: readonly string[], timestamp?: number): Raw {
     const rest = timestamp === undefined ? '' : `,"timestamp":${timestamp}`;
-    return new Raw('application/json; charset=utf-8', `{"errorcode":0${fields.join('')}${rest}}`);
+    return new Raw('application/json; charset=utf-8', `{"errorcode":0,"${field}":[${rows.join()}]${rest}}`);
 }
 
 /** Times come in seconds and may have a fraction; rows have whole seconds. */
@@ -34,13 +33,13 @@ function stampOf({ query }: SessionCall): number {
 export const ticketList: Handler<PlaceCall> = call => {
     const timestamp = call.store.answered();
     const by = call.query.updated === 'true' ? 'updated' : 'created';
-    return written(new Reports(call.store).tickets(call.place, spanOf(call), by, stampOf(call)), timestamp);
+    return written('tickets', new Reports(call.store).tickets(call.place, spanOf(call), by, stampOf(call)), timestamp);
 };
 
 export const ticketDetails: Handler<SessionCall> = call => {
     const tickets = idsIn(call);
     allow(call, 'TICKET', tickets, isStaff);
-    return written({ updates: new Reports(call.store).ticketDetails(tickets) });
+    return written('updates', new Reports(call.store).ticketDetails(tickets));
 };
 
 export const productList: Handler<PlaceCall> = call => {
@@ -55,7 +54,7 @@ export const productDetails: Handler<SessionCall> = call => {
     const products = idsIn(call);
     const [place] = allow(call, 'PRODUCT', products, role => role === 'owner');
     const span = spanOf(call);
-    return written({ updates: place ? new Reports(call.store).productDetails(place, products, span) : [] });
+    return written('updates', place ? new Reports(call.store).productDetails(place, products, span) : []);
 };
 
 export const activityLog: Handler<PlaceCall> = ({ query, place, books }) => {

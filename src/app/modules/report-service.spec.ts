@@ -7,6 +7,7 @@ import { languageService } from './common/language-service';
 import { toastService } from './common/toast-service';
 import { ServiceRequests } from './data/service-requests';
 import { dataService } from './data-service';
+import { ServiceRequests } from './data/service-requests';
 import type { PayAccount } from './model/pay-account';
 import type { Place } from './model/place';
 import { Storage } from './model/storage';
@@ -27,7 +28,7 @@ const ticket = (objid: string, more = {}) => ({
     ...more,
 });
 const period = (day: number) => ({ ini: new Date(2027, 0, day), end: new Date(2027, 0, day + 1), steps: [] });
-const list = (tickets: object[], timestamp = '5') => ({ errorcode: 0, tickets, sessions: [], timestamp });
+const list = (tickets: object[], timestamp = '5') => ({ errorcode: 0, tickets, timestamp });
 
 beforeEach(() => {
     DoRequest.mockReset();
@@ -78,6 +79,21 @@ it('drops an answer that comes after the period has changed', async () => {
     expect(current?.map(({ objid }) => objid)).toEqual(['11']);
 });
 
+it('asks for a long period in parts, and what changed meanwhile with the next load', async () => {
+    reports.Period = { ini: new Date(2026, 0, 1), end: new Date(2026, 2, 1), steps: [] };
+    DoRequest.mockResolvedValueOnce(list([ticket('9')], '5')).mockResolvedValueOnce(list([ticket('10')], '8'));
+    expect((await reports.LoadIncome(place('1')))?.map(({ objid }) => objid)).toEqual(['9', '10']);
+    const [[, first], [, second]] = DoRequest.mock.calls;
+    expect([first.dateend, second.dateend]).toEqual([second.dateini, new Date(2026, 2, 1).getTime() / 1000]);
+    DoRequest.mockResolvedValueOnce(list([ticket('9', { price: '4.00' })], '9'));
+    expect((await reports.LoadIncome(place('1')))?.map(({ price }) => price)).toEqual([4, 3]);
+    expect(DoRequest.mock.calls[2][1]).toMatchObject({
+        timestamp: '5',
+        dateini: first.dateini,
+        dateend: second.dateend,
+    });
+});
+
 it('takes units back that were returned since, and says when nothing could be loaded', async () => {
     const unit = (objid: string) => ({ objid, inoffer: false, charge: 2 });
     const sold = (objid: string, ...items: string[]) => ({ objid, name: objid, price: 2, items: items.map(unit) });
@@ -93,8 +109,8 @@ it('takes units back that were returned since, and says when nothing could be lo
 it('knows who took an order of long ago, whose session no device holds any more', async () => {
     data.Apply({ table: 'USER', objid: '4' });
     const session = { table: 'SESSION', objid: '30', user: '4', status: 'DE' };
-    DoRequest.mockResolvedValueOnce({ ...list([ticket('10', { session: '30' })]), sessions: [session] });
-    const [old] = (await reports.LoadCreatedTickets(place('1'), new Date(0), new Date()))!;
+    DoRequest.mockResolvedValueOnce(list([session, ticket('10', { session: '30' })]));
+    const [old] = (await reports.LoadCreatedTickets(place('1'), new Date(2026, 0, 1), new Date(2026, 0, 2)))!;
     expect([old.source, old.session?.user?.objid, data.Get('SESSION', '30')]).toEqual(['SF', '4', null]);
 });
 
@@ -120,6 +136,7 @@ it('asks again for the tickets of an account when the first load failed, and the
     expect(await reports.AccountTickets(account)).toBeNull();
     DoRequest.mockResolvedValue(list([ticket('10', { account: '3', status: 'PP' }), ticket('11')]));
     expect((await reports.AccountTickets(account))?.map(({ objid }) => objid)).toEqual(['10']);
+    DoRequest.mockClear();
     await reports.AccountTickets(account);
-    expect(DoRequest).toHaveBeenCalledTimes(2);
+    expect(DoRequest).not.toHaveBeenCalled();
 });

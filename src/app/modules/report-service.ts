@@ -11,6 +11,7 @@ import type { Place } from './model/place';
 import { isServerId, type Storage } from './model/storage';
 import type { Ticket } from './model/ticket';
 import type { TicketProduct } from './model/ticket-product';
+import { TimeSlice } from './store/time-slice';
 import { syncService, type RequestParams } from './sync-service';
 
 /** What the reports show: a span of time, and the steps between which they add up. */
@@ -41,10 +42,7 @@ export interface ProductSales {
     readonly items: readonly { readonly objid: string; readonly inoffer: boolean; readonly charge: number }[];
 }
 
-interface ListAnswer {
-    readonly tickets: readonly UpdateRow[];
-    /** Those that the tickets name. */
-    readonly sessions: readonly UpdateRow[];
+interface ProductsAnswer {
     readonly products: readonly ProductSales[];
     /** Units of earlier answers that were returned or cancelled since. */
     readonly unsold: readonly string[];
@@ -60,9 +58,19 @@ interface Grown<T> {
 }
 
 const MEMO_MS = 10_000;
+/** A month at one go. */
+const PART_MS = 32 * 86_400_000;
 const seconds = (time: Date | undefined) => (time ? time.getTime() / 1000 : 0);
 
+/** The server answers in this order, so there is seldom anything to sort. */
 function ascending<T>(entries: ReadonlyMap<string, T>): T[] {
+    let last = 0;
+    let isSorted = true;
+    for (const objid of entries.keys()) {
+        isSorted &&= last < Number(objid);
+        last = Number(objid);
+    }
+    if (isSorted) return [...entries.values()];
     return [...entries].sort(([one], [other]) => Number(one) - Number(other)).map(([, entry]) => entry);
 }
 
@@ -112,13 +120,18 @@ export class reportService implements OnDestroy {
 
     /** All tickets of the period. */
     async LoadIncome(place: Place | null): Promise<readonly Ticket[] | null> {
-        if (!place) return [];
+        if (!place || !this._period) return [];
+        const { ini, end } = this._period;
         const list = (this._income = this._listFor(place, this._income));
-        const answer = await this._askList('place/ticketlst.php', place, list);
-        // Another venue or period has been chosen meanwhile: the answer belongs to nobody.
-        if (!answer || list !== this._income) return null;
-        for (const ticket of this._tickets(answer)) list.entries.set(ticket.objid!, ticket);
-        list.timestamp = answer.timestamp;
+        let complete: string | null = null;
+        for await (const part of this._ticketParts({ place: place.objid, timestamp: list.timestamp }, ini, end)) {
+            // Another venue or period has been chosen meanwhile: the answer belongs to nobody.
+            if (!part || list !== this._income) return null;
+            for (const ticket of part.tickets) list.entries.set(ticket.objid!, ticket);
+            // What has changed since the first part was answered comes with the next load.
+            complete ??= part.timestamp;
+        }
+        list.timestamp = complete ?? list.timestamp;
         return ascending(list.entries);
     }
 
@@ -126,7 +139,8 @@ export class reportService implements OnDestroy {
     async LoadProducts(place: Place | null): Promise<readonly ProductSales[] | null> {
         if (!place) return [];
         const list = (this._products = this._listFor(place, this._products));
-        const answer = await this._askList('place/productlst.php', place, list);
+        const params = { place: place.objid, timestamp: list.timestamp, ...this._span };
+        const answer = (await this._requests.AskOrTell('place/productlst.php', { params })) as ProductsAnswer | null;
         if (!answer || list !== this._products) return null;
         withdraw(list.entries, new Set(answer.unsold));
         for (const product of answer.products) {
@@ -188,11 +202,6 @@ export class reportService implements OnDestroy {
         return list?.of === of ? list : { of, timestamp: 0, entries: new Map() };
     }
 
-    private async _askList(path: string, place: Place, { timestamp }: Grown<unknown>) {
-        const params = { place: place.objid, timestamp, ...this._span };
-        return (await this._requests.AskOrTell(path, { params })) as ListAnswer | null;
-    }
-
     /** Screens that open together ask once: a load is shared for ten seconds. Null when it failed. */
     private _LoadTickets(place: Place | null, ini: Date, end: Date, updated: boolean): Promise<Ticket[] | null> {
         if (!place) return Promise.resolve([]);
@@ -210,22 +219,49 @@ export class reportService implements OnDestroy {
     }
 
     private async _DoLoadTickets(place: Place, ini: Date, end: Date, updated: boolean): Promise<Ticket[] | null> {
-        const params = { place: place.objid, timestamp: 0, dateini: seconds(ini), dateend: seconds(end), updated };
-        const answer = (await this._requests.AskOrTell('place/ticketlst.php', { params })) as ListAnswer | null;
-        return answer && this._tickets(answer);
+        const tickets = new Map<string, Ticket>();
+        for await (const part of this._ticketParts({ place: place.objid, timestamp: 0, updated }, ini, end)) {
+            if (!part) return null;
+            for (const ticket of part.tickets) tickets.set(ticket.objid!, ticket);
+        }
+        return [...tickets.values()];
+    }
+
+    /** A long span is asked for in parts, between which the server answers others. Null where one could not be had. */
+    private async *_ticketParts(params: RequestParams, ini: Date, end: Date) {
+        // What has changed since an earlier answer is little.
+        const length = params['timestamp'] ? end.getTime() - ini.getTime() : PART_MS;
+        for (let since = ini.getTime(); since < end.getTime(); since += length) {
+            const until = Math.min(since + length, end.getTime());
+            const span = { dateini: since / 1000, dateend: until / 1000 };
+            const answer = await this._requests.AskOrTell('place/ticketlst.php', {
+                ...{ params: { ...params, ...span }, rows: 'tickets' },
+            });
+            const tickets = answer && (await this._tickets(answer['tickets'] as UpdateRow[]));
+            yield tickets && { tickets, timestamp: answer!['timestamp'] as string };
+        }
     }
 
     /** Tickets of their own, whose references find the live objects but leave nothing among them. */
-    private _tickets({ tickets, sessions }: ListAnswer): Ticket[] {
-        return this._quietly('load-tickets', () => {
+    private _tickets(rows: readonly UpdateRow[]): Promise<Ticket[]> {
+        return this._quietly('load-tickets', async () => {
             const storage = this._data.CreateStorage();
-            for (const row of sessions) this._object(row, storage);
-            return tickets.map(row => {
-                const ticket = this._data.NewObject('TICKET', row.objid, { volatile: true, storage }) as Ticket;
-                ticket.FromData(row);
-                return ticket;
-            });
+            const slice = new TimeSlice();
+            const tickets: Ticket[] = [];
+            for (const row of rows) {
+                if (row.table === 'TICKET') tickets.push(this._ticket(row, storage));
+                // The sessions that they name come before them.
+                else this._object(row, storage);
+                await slice.Rest();
+            }
+            return tickets;
         });
+    }
+
+    private _ticket(row: UpdateRow, storage: Storage): Ticket {
+        const ticket = this._data.NewObject('TICKET', row.objid, { volatile: true, storage }) as Ticket;
+        ticket.FromData(row);
+        return ticket;
     }
 
     private async _details(
@@ -238,7 +274,7 @@ export class reportService implements OnDestroy {
         if (!objids?.length) return [];
         const answer = await this._requests.AskOrTell(path, { params, body: objids });
         if (!answer) return [];
-        return this._quietly(source, () => this._build(answer['updates'] as UpdateRow[], wanted));
+        return this._quietly(source, async () => this._build(answer['updates'] as UpdateRow[], wanted));
     }
 
     private _build(updates: UpdateRow[], wanted: TableName): DataObject[] {
@@ -268,10 +304,10 @@ export class reportService implements OnDestroy {
     }
 
     /** No screen redraws while many objects are made. */
-    private _quietly<T>(source: string, work: () => T): T {
+    private async _quietly<T>(source: string, work: () => Promise<T>): Promise<T> {
         this._data.Clock.ClockEnable(source, false);
         try {
-            return work();
+            return await work();
         } finally {
             this._data.Clock.ClockEnable(source, true);
         }

@@ -4,6 +4,7 @@ import { downloadService } from '../common/download-service';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
 import { Answer, RequestParams, syncService } from '../sync-service';
+import { parseRows } from '../sync/parse-answer';
 import { httpStatus } from '../sync/requests';
 import { offerFile } from './files';
 
@@ -12,6 +13,8 @@ export interface RequestOptions {
     readonly body?: unknown;
     /** How long the answer may take, in milliseconds. */
     readonly limit?: number;
+    /** The name of a list that may be long: it is read in steps, between which the page stays free. */
+    readonly rows?: string;
     /** The text to show when no answer came. Without one only the log hears of it: offline is a normal state. */
     readonly unreached?: string;
 }
@@ -28,9 +31,10 @@ export class ServiceRequests {
     private readonly _download = inject(downloadService);
 
     /** The answer, whatever its code, or null when none came. */
-    async Ask(path: string, { params, body, limit, unreached }: RequestOptions = {}): Promise<Answer | null> {
+    async Ask(path: string, { params, body, limit, rows, unreached }: RequestOptions = {}): Promise<Answer | null> {
         try {
-            return await this._sync.DoRequest(path, params, body, true, null, null, null, limit);
+            const reader = rows ? parseRows(rows) : null;
+            return await this._sync.DoRequest(path, params, body, true, null, reader, null, limit);
         } catch (error) {
             this.LogFailure(path, error);
             if (unreached) this.Warn(unreached);

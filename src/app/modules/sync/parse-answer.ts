@@ -2,12 +2,22 @@ import { TimeSlice } from '../store/time-slice';
 
 /** Bytes that are parsed at one go. Larger texts take longer to get their memory than to be parsed. */
 const PIECE = 100_000;
-const UPDATES = '"updates":[';
 /** Between two rows. Within a value the quotes would be escaped, so this never stands there. */
 const NEXT_ROW = new TextEncoder().encode('},{"table":"');
 
 /** Parses an answer with any number of rows while it arrives, with pauses in which the page draws. */
-export async function ParseAnswer<T extends { updates: unknown[] }>(body: ReadableStream<Uint8Array>): Promise<T> {
+export const ParseAnswer = parseRows('updates');
+
+/** The same for an answer whose rows stand in another list, which is its last. */
+export function parseRows<Name extends string>(list: Name) {
+    return <T extends Record<Name, unknown[]>>(body: ReadableStream<Uint8Array>) => parse<Name, T>(list, body);
+}
+
+async function parse<Name extends string, T extends Record<Name, unknown[]>>(
+    list: Name,
+    body: ReadableStream<Uint8Array>,
+): Promise<T> {
+    const start = `"${list}":[`;
     const reader = body.getReader();
     const decoder = new TextDecoder();
     const slice = new TimeSlice();
@@ -15,8 +25,8 @@ export async function ParseAnswer<T extends { updates: unknown[] }>(body: Readab
     let head = '';
     let size = PIECE;
     let bytes: Uint8Array = new Uint8Array();
-    for (let next = await reader.read(); !next.done; next = await reader.read()) {
-        bytes = joined(bytes, next.value);
+    for await (const arrived of piecesOf(reader)) {
+        bytes = joined(bytes, arrived);
         while (bytes.length > size) {
             const end = endOfRows(bytes.subarray(0, size));
             if (end < 0) {
@@ -26,8 +36,8 @@ export async function ParseAnswer<T extends { updates: unknown[] }>(body: Readab
             }
             let rows = decoder.decode(bytes.subarray(0, end));
             if (!head) {
-                const begin = rows.indexOf(UPDATES) + UPDATES.length;
-                if (begin < UPDATES.length) {
+                const begin = rows.indexOf(start) + start.length;
+                if (begin < start.length) {
                     size = Infinity;
                     break;
                 }
@@ -42,7 +52,14 @@ export async function ParseAnswer<T extends { updates: unknown[] }>(body: Readab
         }
     }
     const answer = JSON.parse(head + decoder.decode(bytes)) as T;
-    return pieces.length ? { ...answer, updates: pieces[0].concat(...pieces.slice(1), answer.updates) } : answer;
+    return pieces.length ? { ...answer, [list]: pieces[0].concat(...pieces.slice(1), answer[list]) } : answer;
+}
+
+/** What has waited while the page was busy arrives as one, too much to be copied at one go. */
+async function* piecesOf(reader: ReadableStreamDefaultReader<Uint8Array>): AsyncGenerator<Uint8Array> {
+    for (let next = await reader.read(); !next.done; next = await reader.read()) {
+        for (let at = 0; at < next.value.length; at += PIECE) yield next.value.subarray(at, at + PIECE);
+    }
 }
 
 function joined(one: Uint8Array, other: Uint8Array): Uint8Array {
