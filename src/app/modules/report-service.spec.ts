@@ -7,7 +7,6 @@ import { languageService } from './common/language-service';
 import { toastService } from './common/toast-service';
 import { ServiceRequests } from './data/service-requests';
 import { dataService } from './data-service';
-import { ServiceRequests } from './data/service-requests';
 import type { PayAccount } from './model/pay-account';
 import type { Place } from './model/place';
 import { Storage } from './model/storage';
