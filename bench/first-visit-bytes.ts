@@ -1,11 +1,11 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { brotliCompressSync } from 'node:zlib';
 import { chromium } from 'playwright-core';
 import { chromiumPath } from '../e2e/support/chromium';
 import { startServer } from '../server/server';
 import { Bench, figure } from './measure';
+import { transferred } from './transfer';
 
 /** What a person of the staff waits for. */
 const ENTRY = '[data-id="login-submit-button"]';
@@ -24,21 +24,8 @@ export const firstVisitBytes: Bench = async () => {
         const context = await browser.newContext({ locale: 'es-ES', serviceWorkers: 'block' });
         const page = await context.newPage();
         const network = await context.newCDPSession(page);
-        await network.send('Network.enable');
-        let value = 0;
-        const bodies: Promise<Buffer>[] = [];
-        network.on('Network.loadingFinished', ({ encodedDataLength }) => (value += encodedDataLength));
-        page.on('requestfinished', request => {
-            bodies.push(request.response().then(answer => answer?.body() ?? Buffer.alloc(0)));
-        });
-        await page.goto(server.url);
-        await page.locator(ENTRY).waitFor();
-        await page.evaluate(() => document.fonts.ready);
-        // What arrives from now on is no part of the wait.
-        const [transferred, contents] = [value, await Promise.all([...bodies])];
-        page.removeAllListeners('requestfinished');
-        const floor = contents.reduce((sum, body) => sum + brotliCompressSync(body).length, 0);
-        return figure('first-visit-bytes', 'B', Math.round(transferred), floor);
+        const { bytes, smallest } = await transferred(page, network, server.url, ENTRY);
+        return figure('first-visit-bytes', 'B', bytes, smallest);
     } finally {
         await browser.close();
         await server.close();

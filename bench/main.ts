@@ -4,6 +4,7 @@ import { firstAnswer } from './first-answer';
 import { firstLoad, restartLoad } from './first-load';
 import { planRedraw, tablesOpen } from './floor-plan';
 import { firstVisitBytes } from './first-visit-bytes';
+import { guestMenu, guestMenuBytes } from './guest-menu';
 import { loadSteps } from './load-steps';
 import type { Bench } from './measure';
 import { productSearch } from './product-search';
@@ -15,6 +16,8 @@ import { yearReport, yearReportStep } from './year-report';
 
 const BENCHES: Record<string, Bench> = {
     'first-visit-bytes': firstVisitBytes,
+    'guest-menu-bytes': guestMenuBytes,
+    'guest-menu': guestMenu,
     'login-to-venue': loginToVenue,
     'restart-to-venue': restartToVenue,
     'first-answer': firstAnswer,
