@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { Follower } from '../server/testing/venue';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
-import { PHONE, WAITER, journey } from './support/journey';
+import { PHONE, TABLET, WAITER, journey } from './support/journey';
 import { followBar } from './support/tables';
 
 const bar = journey();
@@ -26,19 +26,22 @@ async function stored(staff: Follower, table: number) {
     };
 }
 
-it('takes an order for six on a phone, adds to it without a network, and is paid', async () => {
+it.each([
+    ['phone', PHONE, 5],
+    ['tablet', TABLET, 7],
+])('takes an order for six on a %s, another without a network, and is paid', async (_name, device, table) => {
     const staff = await followBar(bar.url);
-    const { page } = await bar.enter(WAITER, PHONE);
+    const { page } = await bar.enter(WAITER, device);
     const tables = new TablesTab(page);
     const menu = new OrderMenu(page);
-    await tables.card(5).click();
+    await tables.card(table).click();
     await menu.shown();
 
     // A salad and a hake make the menu of the day: 15.90 in place of 22.00
     await menu.tap('ensalada_mixta', 'merluza_a_la_plancha');
-    await expect.poll(() => menu.order).toMatch(/^2\s+15,90€$/);
+    await expect.poll(() => menu.order).toBe('2 15,90€');
     await menu.tapTimes('agua_mineral', 6);
-    await expect.poll(() => menu.order).toMatch(/^8\s+26,70€$/);
+    await expect.poll(() => menu.order).toBe('8 26,70€');
     // 1,250 g at 42.00 a kilogram
     await menu.tap('raciones', 'chuleton_de_vaca');
     await menu.choose([], {
@@ -51,20 +54,20 @@ it('takes an order for six on a phone, adds to it without a network, and is paid
     await page.getByTestId('modal-alert-button-si').click();
     await menu.tap('tarta_de_queso');
     // 15.90 + 10.80 + 52.50 + 5.50
-    await expect.poll(() => menu.order).toMatch(/^10\s+84,70€$/);
+    await expect.poll(() => menu.order).toBe('10 84,70€');
     await menu.finish('prepare');
     const sent = { sum: 84.7, status: 'AC', payment: null, notes: ['Alergia a los frutos secos'], units: 10 };
-    await expect.poll(() => stored(staff, 5)).toEqual(sent);
+    await expect.poll(() => stored(staff, table)).toEqual(sent);
 
     await page.context().setOffline(true);
-    await tables.card(5).click();
+    await tables.card(table).click();
     await menu.tap('cafes_e_infusiones', 'cafe_solo', 'cafe_solo', 'cafe_con_leche', 'con_leche_de_avena');
     // 2 x 1.40 + 1.70 with oat milk for 0.30
-    await expect.poll(() => menu.order).toMatch(/^3\s+4,80€$/);
+    await expect.poll(() => menu.order).toBe('3 4,80€');
     await menu.finish('card');
     await page.context().setOffline(false);
     await expect
-        .poll(() => stored(staff, 5))
+        .poll(() => stored(staff, table))
         .toEqual({ sum: 4.8, status: 'PD', payment: 'PAYCARD', notes: [], units: 3 });
     await page.context().close();
 });

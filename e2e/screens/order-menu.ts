@@ -38,13 +38,20 @@ export class OrderMenu {
         return this;
     }
 
-    /** How many units the order holds, and what it costs. */
+    /** How many units the order holds, and what it costs: under the menu of a phone, beside it elsewhere. */
     get order(): Promise<string> {
-        return this.page.locator('ui-ticket-footer .order').innerText();
+        const order = this.page.locator('ui-ticket-footer .order, ui-ticket-modify header').locator('visible=true');
+        return order
+            .locator('.size, .total')
+            .allTextContents()
+            .then(texts => texts.map(text => text.trim()).join(' '));
     }
 
+    /** On a phone the order is finished under the menu. */
     async finish(how: 'prepare' | 'cash' | 'card' | 'cancel'): Promise<void> {
-        await this.page.getByTestId(`tabselect-${how}-footer`).click();
+        const beside = { prepare: 'send', cash: 'paycash', card: 'paycard', cancel: 'cancel' }[how];
+        const buttons = `[data-id=tabselect-${how}-footer], [data-id=ticketedit-${beside}-button]`;
+        await this.page.locator(buttons).locator('visible=true').click();
         await this.page.getByTestId('placeview-lpanel-view').locator('visible=true').waitFor();
     }
 

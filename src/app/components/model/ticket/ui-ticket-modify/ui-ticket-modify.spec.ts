@@ -1,0 +1,91 @@
+import { TestBed } from '@angular/core/testing';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { openScreen } from '../../../../../testing/screen';
+import { alertService } from '../../../../modules/common/alert-service';
+import { toastService } from '../../../../modules/common/toast-service';
+import type { Product } from '../../../../modules/model/product';
+import { openBar } from '../../../../modules/model/testing/test-bar';
+import type { Ticket } from '../../../../modules/model/ticket';
+import { placeOrder } from '../../../../modules/model/ticket-actions';
+import type { PanelRequest } from '../../../../modules/view-service';
+import { UiTicketModify } from './ui-ticket-modify';
+
+let bar: ReturnType<typeof openBar>;
+let [beer, tapa]: Product[] = [];
+let asked: PanelRequest[];
+
+beforeEach(() => {
+    bar = openBar();
+    [beer, tapa] = [bar.sell(3), bar.sell(2)];
+    asked = [];
+});
+
+async function open(ticket: Ticket, layout: 'mobile' | 'desktop' = 'desktop') {
+    const opened = await openScreen(UiTicketModify, { data: bar.data, layout, inputs: { place: bar.place, ticket } });
+    opened.screen.onPanel.subscribe(request => {
+        asked.push(request);
+        request.sync?.();
+    });
+    return opened;
+}
+
+/** A sent order, and the copy on which staff change it. */
+async function edited() {
+    const order = placeOrder(bar.order(beer, tapa));
+    await bar.send(order);
+    const copy = order.Copy();
+    bar.place.AddCart(copy);
+    copy.isopen = true;
+    return { order, copy };
+}
+
+it('what was added to and taken off a sent order reaches it when it is updated, with its notes', async () => {
+    const { order, copy } = await edited();
+    copy.CartDel(copy.products.find(({ product }) => product === tapa)!);
+    copy.CartAdd(copy.ToCart(beer, []));
+    copy.comments = 'Sin gluten';
+    const { tap } = await open(copy);
+    await tap('ticketedit-send-button');
+    expect([order.price, order.Length, order.comments, order.status]).toEqual([6, 2, 'Sin gluten', 'AC']);
+    expect([bar.place.cart, asked]).toEqual([[], [{ main: 'view', scnd: null, args: null }]]);
+});
+
+it('says that the rest is to be paid when another device has taken the money, and takes none itself', async () => {
+    const { order, copy } = await edited();
+    copy.CartAdd(copy.ToCart(beer, []));
+    order.payment = 'PAYCARD';
+    const { tap } = await open(copy);
+    await tap('ticketedit-paycash-button');
+    expect(order.payment).toBe('PAYCARD');
+    expect(TestBed.inject(alertService).Tell).toHaveBeenCalledOnce();
+    expect(TestBed.inject(toastService).ShowAlert).not.toHaveBeenCalled();
+});
+
+it.each([
+    ['nothing was changed', false, 0],
+    ['something was', true, 1],
+])('closing drops the copy and keeps the order; it asks first when %s', async (_what, isChanged, questions) => {
+    const { order, copy } = await edited();
+    if (isChanged) copy.CartAdd(copy.ToCart(beer, []));
+    const { tap } = await open(copy);
+    await tap('ticketedit-close-button');
+    expect([order.price, bar.place.cart]).toEqual([5, []]);
+    expect(TestBed.inject(alertService).Ask).toHaveBeenCalledTimes(questions);
+});
+
+it('on a phone closing leads back to the menu and keeps the order', async () => {
+    const order = bar.order(beer);
+    const { tap } = await open(order, 'mobile');
+    await tap('ticketedit-close-button');
+    expect([asked, bar.place.cart]).toEqual([[{ main: 'cart', scnd: null, args: null }], [order]]);
+});
+
+it('keeps the order when the person does not want to give it up', async () => {
+    const order = bar.order(beer);
+    const { tap } = await open(order, 'mobile');
+    vi.mocked(TestBed.inject(alertService).Ask).mockResolvedValue(false);
+    await tap('ticketedit-cancel-button');
+    expect([asked, bar.place.cart, order.Length]).toEqual([[], [order], 1]);
+    await tap('ticketedit-send-button');
+    expect([asked.length, order.status]).toEqual([1, 'AC']);
+});
