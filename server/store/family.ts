@@ -52,7 +52,7 @@ export const HOME: Partial<Record<TableName, readonly [string, string?]>> = {
 };
 
 /** Where a row belongs: its venue, and its ticket when it is a part of one. */
-export interface Place {
+export interface Belonging {
     venue: number | null;
     root: number | null;
 }

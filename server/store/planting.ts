@@ -1,5 +1,5 @@
 import { TABLES, type TableName } from '@wire/tables';
-import { homeOf, LISTED_BY, type Place } from './family';
+import { homeOf, LISTED_BY, type Belonging } from './family';
 import { newRow, type Row, type Values } from './row';
 
 export interface PlantedRow {
@@ -9,11 +9,11 @@ export interface PlantedRow {
 }
 
 /** Makes many new rows at once, with their lists and places. They may name each other in any order. */
-export function grown(rows: readonly PlantedRow[], placeOutside: (row: Row) => Place): Map<Row, Place> {
+export function grown(rows: readonly PlantedRow[], placeOutside: (row: Row) => Belonging): Map<Row, Belonging> {
     const known = new Map<string, Row>();
     for (const { table, objid, values } of rows) known.set(table + objid, newRow(table, objid, values));
-    const places = new Map<Row, Place>();
-    const placeOf = (row: Row): Place => {
+    const places = new Map<Row, Belonging>();
+    const placeOf = (row: Row): Belonging => {
         const found = places.get(row);
         if (found) return found;
         const by = homeOf(row.table, row);

@@ -2,7 +2,7 @@ import { TABLES, TABLE_NAMES, type TableName } from '@wire/tables';
 import type { Database, Statement } from 'better-sqlite3';
 import { randomInt } from 'node:crypto';
 import { fileMark, openDatabase } from './database';
-import { HOME, homeOf, LISTED_BY, LONG_LISTS, TICKET_FAMILY, type Place } from './family';
+import { HOME, homeOf, LISTED_BY, LONG_LISTS, TICKET_FAMILY, type Belonging } from './family';
 import { noteNumber } from './numbers';
 import { grown, type PlantedRow } from './planting';
 import { newRow, renewed, withValues, type Row, type Values } from './row';
@@ -24,7 +24,7 @@ export interface Change {
     readonly shared: boolean;
 }
 
-type Hidden = Place & { uuid: string | null; maker: number | null; stamp: number };
+type Hidden = Belonging & { uuid: string | null; maker: number | null; stamp: number };
 
 /** More rows than anybody writes between a backup and the day on which it is restored. */
 const BEYOND = 1_000_000;
@@ -279,7 +279,7 @@ export class Store {
         return this.sql(sql).get(Number(objid)) as Hidden | undefined;
     }
 
-    private _placeOf(table: TableName, row: Row): Place {
+    private _placeOf(table: TableName, row: Row): Belonging {
         if (table === 'PLACE') return { venue: Number(row.objid), root: null };
         const by = homeOf(table, row);
         if (!by) return { venue: null, root: null };

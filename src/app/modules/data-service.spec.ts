@@ -264,7 +264,7 @@ describe('a transaction', () => {
         const place = await enter();
         const handed: number[] = [];
         const commit = device.Run.sync.CommitChanges.bind(device.Run.sync);
-        device.Run.sync.CommitChanges = (changes, force) => (handed.push(changes.length), commit(changes, force));
+        device.Run.sync.CommitChanges = changes => (handed.push(changes.length), commit(changes));
         const transaction = await data.BeginTransaction();
         const [group, item, other] = ['Group', 'Gilda', 'Other'].map(name => product(place, name));
         item.parent = group;

@@ -309,11 +309,11 @@ export class syncService implements OnDestroy {
     }
 
     /**
-     * Takes over the records of a commit. Resolves once they are safe on the device, and with `force` once the server
-     * has answered or could not be reached; false when the records were refused and nothing was taken.
+     * Takes over the records of a commit. Resolves once they are safe on the device; false when they were refused and
+     * nothing was taken.
      */
-    async CommitChanges(changes: readonly ChangeRecord[], force = false): Promise<boolean> {
-        console.log(`[COMMIT] commiting ${changes.length} entries (now = ${force})`);
+    async CommitChanges(changes: readonly ChangeRecord[]): Promise<boolean> {
+        console.log(`[COMMIT] commiting ${changes.length} entries`);
         if (!changes.length) return true;
         this.Pending.ApplyBefore(changes);
         const refusal = this.Changeset.Commit(changes);
@@ -325,8 +325,7 @@ export class syncService implements OnDestroy {
         }
         const stored = this.Changeset._WriteSyncChanges();
         this._loop.Hurry();
-        if (force) await this.ForceRefresh();
-        else void this.Connected.CancelRefresh();
+        void this.Connected.CancelRefresh();
         await stored;
         return true;
     }

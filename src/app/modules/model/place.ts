@@ -9,7 +9,7 @@ import { REFRESH_TARGETS, RefreshTarget, targetsOf } from './refresh-targets';
 import { searchTool } from './search-tool';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 import { Ticket } from './ticket';
-import { commitTickets } from './ticket-commits';
+import { commitTickets } from './commit-tickets';
 import type { User } from './user';
 
 export { PlaceData } from './place-data';

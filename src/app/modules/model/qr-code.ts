@@ -9,7 +9,7 @@ import type { PlaceArea } from './place-area';
 import type { Session } from './session';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 import type { Ticket } from './ticket';
-import { commitTickets } from './ticket-commits';
+import { commitTickets } from './commit-tickets';
 
 export interface QrCodeData {
     status: string | null;

@@ -11,16 +11,16 @@ import { UiLate } from '../../common/ui-late/ui-late';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { confirmedLogout } from '../../login/confirmed-logout';
 import { loadUserEdit } from '../../login/load-user-edit';
-import { UserPanel } from '../../login/user-panel';
+import { SidePanel } from '../../login/side-panel';
 
 type OwnView = 'INTRO' | 'LOGIN' | 'RECOVER' | 'REGISTER';
 
 /** Greets a customer of home delivery, who may stay a guest, log in or register. */
 @Component({
     selector: 'dv-login',
-    imports: [FormsModule, IonIcon, ReactiveFormsModule, UiImage, UiInput, UiLanguage, UiLate, UiTitleBar, UserPanel],
+    imports: [FormsModule, IonIcon, ReactiveFormsModule, UiImage, UiInput, UiLanguage, UiLate, UiTitleBar, SidePanel],
     templateUrl: './dv-login.html',
-    styleUrls: ['../../login/user-panel.css', './dv-login.css'],
+    styleUrls: ['../../login/side-panel.css', './dv-login.css'],
     host: { '[class.mobile]': 'view.Mobile' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -19,7 +19,7 @@ import { UiLate } from '../../common/ui-late/ui-late';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { UserMenu } from '../user-menu/user-menu';
 import { loadUserEdit } from '../load-user-edit';
-import { UserPanel } from '../user-panel';
+import { SidePanel } from '../side-panel';
 import { LoadingGate } from './loading-gate';
 import { PanelLayers } from './panel-layers';
 import { PanelState } from './panel-state';
@@ -49,11 +49,11 @@ const LATE_MS = 3_000;
         UiLate,
         UiPanel,
         UiTitleBar,
-        UserPanel,
+        SidePanel,
         UserMenu,
     ],
     templateUrl: './place-screen.html',
-    styleUrls: ['../user-panel.css', './place-screen.css'],
+    styleUrls: ['../side-panel.css', './place-screen.css'],
     host: { '[class.mobile]': 'view.Mobile' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

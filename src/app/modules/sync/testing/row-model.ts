@@ -39,8 +39,11 @@ export class RowModel {
         return object;
     }
 
-    Commit(objects: readonly ModelRow[], force = false): Promise<boolean> {
-        return this._sync.CommitChanges(objects.map(record), force);
+    /** With `force` it ends once the server has answered. */
+    async Commit(objects: readonly ModelRow[], force = false): Promise<boolean> {
+        const isAccepted = await this._sync.CommitChanges(objects.map(record));
+        if (force) await this._sync.ForceRefresh();
+        return isAccepted;
     }
 
     private _take({ table, objid, _uuid, _actn: _, created: _c, updated: _u, ...fields }: UpdateRow): ModelRow {

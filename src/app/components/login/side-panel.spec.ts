@@ -1,13 +1,13 @@
 import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
-import { UserPanel } from './user-panel';
+import { SidePanel } from './side-panel';
 
 @Component({
-    imports: [UserPanel],
+    imports: [SidePanel],
     template: `
         <button (click)="open.set(true)"></button>
-        <aside [userPanel]="open()" (onEscape)="open.set(false)"><input /></aside>
+        <aside [sidePanel]="open()" (onEscape)="open.set(false)"><input /></aside>
     `,
 })
 class Host {

@@ -3,13 +3,13 @@ import { backService } from '../../modules/common/back-service';
 
 /** A panel over the screen: the keyboard works in it while it is open, and afterwards where it was before. */
 @Directive({
-    selector: '[userPanel]',
-    exportAs: 'userPanel',
-    host: { tabindex: '-1', '[class.open]': 'userPanel()', '(keydown.escape)': 'onEscape.emit()' },
+    selector: '[sidePanel]',
+    exportAs: 'sidePanel',
+    host: { tabindex: '-1', '[class.open]': 'sidePanel()', '(keydown.escape)': 'onEscape.emit()' },
 })
-export class UserPanel implements OnDestroy {
+export class SidePanel implements OnDestroy {
     /** Whether the panel is open. */
-    readonly userPanel = input.required<boolean>();
+    readonly sidePanel = input.required<boolean>();
     readonly onEscape = output<void>();
 
     private readonly _panel = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -19,7 +19,7 @@ export class UserPanel implements OnDestroy {
 
     constructor() {
         afterRenderEffect(() => {
-            if (this.userPanel()) {
+            if (this.sidePanel()) {
                 this._before = document.activeElement;
                 this._closed = this._back.Open(() => this.onEscape.emit());
                 this.TakeFocus();
@@ -37,7 +37,7 @@ export class UserPanel implements OnDestroy {
 
     /** A menu that opened the panel holds the focus until it has closed. False while the panel is closed. */
     TakeFocus(): boolean {
-        if (this.userPanel()) this._panel.focus({ preventScroll: true });
-        return this.userPanel();
+        if (this.sidePanel()) this._panel.focus({ preventScroll: true });
+        return this.sidePanel();
     }
 }
