@@ -32,10 +32,25 @@ export function isStranded(ticket: Row | null, store: Store): boolean {
     return isOver && !isTaken(ticket) && unitsOf(ticket!, store, 'AC').length > 0;
 }
 
-/** An order whose units were paid for on another ticket. */
+/** An order from which two devices together have taken all units. */
 export function isEmptied(ticket: Row | null, store: Store): boolean {
     if (!ticket || isTaken(ticket) || ['PA', 'PR', 'CC', 'DE'].includes(ticket.status as string)) return false;
     return !store.find('TICKETPRODUCT', { ticket: ticket.objid }).some(({ status }) => status !== 'DE');
+}
+
+/** Nobody has paid for the supplements that others put onto a ticket while its money was taken: they come off again. */
+export function dropLateExtras(
+    changed: readonly { table: TableName; objid: string }[],
+    { taken }: Payments,
+    store: Store,
+): void {
+    const sent = new Set(changed.filter(({ table }) => table === 'TICKETEXTRA').map(({ objid }) => objid));
+    for (const id of taken) {
+        const extras = store.find('TICKETEXTRA', { ticket: id, status: 'AC' }).filter(({ objid }) => !sent.has(objid));
+        // A device that had not loaded them has paid them all the same.
+        if (!extras.length || isSummedUp(store.get('TICKET', id), store)) continue;
+        for (const { objid } of extras) store.update('TICKETEXTRA', objid, { status: 'DE' });
+    }
 }
 
 /**
@@ -44,17 +59,17 @@ export function isEmptied(ticket: Row | null, store: Store): boolean {
  */
 export function mergedTickets(
     changed: readonly { table: TableName; objid: string }[],
-    { missing }: Payments,
+    { left }: Payments,
     store: Store,
 ): string[] {
     const tickets = changed
         .filter(({ table }) => PARTS.has(table))
         .map(({ table, objid }) => store.ticketOf(table, objid));
-    return [...new Set([...tickets, ...missing])]
+    return [...new Set([...tickets, ...left])]
         .filter(id => id !== null)
         .filter(id => {
             const ticket = store.get('TICKET', id);
-            if (missing.has(id)) return true;
+            if (left.has(id) || (isEmptied(ticket, store) && (ticket!.products as string[]).length)) return true;
             if (lateUnits(ticket, store).length || lostUnits(ticket, store).length) return true;
             return isStranded(ticket, store) || !isSummedUp(ticket, store) || !isInvoiced(ticket, store);
         });
@@ -71,12 +86,13 @@ function isSummedUp(ticket: Row | null, store: Store): boolean {
     return units.length === 0 || sum === Number(ticket.price);
 }
 
-/** The device that took the money may send nothing more, and leave another invoice than that of the paid amount. */
+/** Two devices that have each written an invoice may both send nothing more: one may stand, with the right amount. */
 function isInvoiced(ticket: Row | null, store: Store): boolean {
-    if (!isTaken(ticket) || ['CC', 'DE'].includes(ticket!.status as string)) return true;
     const records = store.find('TICKETCHANGE', { ticket: ticket!.objid }).filter(({ reason }) => reason !== 'T');
     const followed = new Set(records.map(({ prev }) => prev));
     const standing = records.filter(({ objid, reason }) => reason !== 'C' && !followed.has(objid));
-    if (!records.length || !(ticket!.products as string[]).length) return true;
+    if (ticket!.status === 'DE') return standing.length === 0;
+    // What is cancelled may wait for its refund.
+    if (!records.length || !(ticket!.products as string[]).length || ticket!.status === 'CC') return true;
     return standing.length === 1 && Number(standing[0].total) === Number(ticket!.price);
 }

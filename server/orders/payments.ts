@@ -27,8 +27,8 @@ export class Payments {
     readonly reopened = new Set<string>();
     /** Tickets that the sender has taken the money for. */
     readonly taken = new Set<string>();
-    /** Tickets that lack units which some device counts on them, since those were paid on another one. */
-    readonly missing = new Set<string>();
+    /** Tickets that units have left, or could not come to: some device may still count on them. */
+    readonly left = new Set<string>();
 
     constructor(changes: readonly Change[], caller: Caller, store: Store) {
         for (const change of changes.filter(({ table }) => table === 'TICKET')) {

@@ -4,7 +4,7 @@ import SQLite from 'better-sqlite3';
 import type { Services } from '../answer';
 import { keepUpload, type Upload } from '../files';
 import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
-import { mergedTickets } from '../orders/merged-tickets';
+import { dropLateExtras, mergedTickets } from '../orders/merged-tickets';
 import { Payments } from '../orders/payments';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
@@ -66,6 +66,7 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
         if (changed.some(({ table }) => table === 'STAFF' || table === 'QRCODE')) {
             services.store.touch('SESSION', caller.session);
         }
+        dropLateExtras(changed, payments, services.store);
         applied.orders = takeGuestOrders(changed, caller, services.store);
         applied.merged = mergedTickets(changed, payments, services.store).filter(id => !applied.orders.has(id));
         // What guests owe is entered once it has been worked out.

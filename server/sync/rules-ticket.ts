@@ -66,13 +66,13 @@ export const lineRules: Rules = {
         const isPaid = payments.taken.has(goal.objid) || isPaidUnit(values.flags, goal);
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
-            if (isMoved) payments.missing.add(goal.objid);
+            if (isMoved) payments.left.add(goal.objid);
             if (isMoved && isPaid) oweTwice(before.objid, values, store);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };
             return { status: values.status, flags: UnitEvents.with(values.flags, events) };
         }
         if (isMoved && !isPaid && isTaken(goal)) return { ...values, ticket: home.objid };
-        if (isMoved && isPaid) payments.missing.add(home.objid);
+        if (isMoved) payments.left.add(home.objid);
         // One that is being paid stays ready, also for a device that has not heard that it is.
         const isReady = isPaid && UnitEvents.has(known, 'RD');
         return isReady ? { ...values, flags: UnitEvents.with(values.flags, { RD: true }) } : values;
