@@ -57,12 +57,13 @@ it('answers a body that is too large with a code', async () => {
 
 it('reads no text that is made to be slow, whoever sends it', async () => {
     const { owner } = await openVenue(server);
-    const start = performance.now();
+    const parse = vi.spyOn(JSON, 'parse');
     for (const device of [server.device(), owner.device]) {
         expect((await device.ask('login/login.php', {}, '['.repeat(3_900_000))).errorcode).toBe(5);
     }
     expect((await owner.device.ask('model/synchronize.php', {}, '[],'.repeat(9_000_000))).errorcode).toBe(5);
-    expect(performance.now() - start).toBeLessThan(1500);
+    expect(parse.mock.calls.filter(([text]) => text.length > 1e6)).toEqual([]);
+    parse.mockRestore();
 });
 
 it('waits for no body of somebody whom it would refuse anyway', async () => {

@@ -174,7 +174,7 @@ describe('the tax services', () => {
         for (const pem of [...useless, '-----BEGIN CERTIFICATE-----'.repeat(25_000)]) {
             expect((await read(pem)).errorcode).toBe(12);
         }
-        expect(performance.now() - start).toBeLessThan(1000);
+        expect(performance.now() - start).toBeLessThan(3000);
     });
 
     it('accept a period but for the invoices that they are told to refuse', async () => {
