@@ -137,12 +137,13 @@ it('shows no row to those who have nothing to do with the venue, and to its visi
 });
 
 /** The tables in which a caller can change what others have written, and those to which the caller can add a row. */
-const TILL = 'ACCOUNTINVOICE ASKWAITER AUDIT CASHCHANGE INVOICEBUSINESS';
+const TILL = 'ACCOUNTINVOICE ASKWAITER CASHCHANGE INVOICEBUSINESS';
 const writes: [Who, string, string][] = [
     [
         'waiter',
         `${TILL} TICKET TICKETEXTRA TICKETINVOICE TICKETOFFER TICKETPRODUCT`,
-        `${TILL} ADDRESS AUDITINFO TICKET TICKETCHANGE TICKETEXTRA TICKETINVOICE TICKETOFFER TICKETOPTION TICKETPRODUCT`,
+        // A closing is counted here, so nobody changes what it says.
+        `${TILL} ADDRESS AUDIT AUDITINFO TICKET TICKETCHANGE TICKETEXTRA TICKETINVOICE TICKETOFFER TICKETOPTION TICKETPRODUCT`,
     ],
     ['former', '', 'ADDRESS'],
     ['rival', '', 'ADDRESS'],
