@@ -1,4 +1,5 @@
 import { Subject } from 'rxjs';
+import type { BaseObject } from '../model/base-object';
 import type { DataObject } from '../model/data-object';
 import type { DrawItem } from '../model/draw-item';
 import type { PlaceArea } from '../model/place-area';
@@ -113,7 +114,8 @@ export class AreaDraft implements FloorPlan {
             if (table.draw !== draw) table.draw = draw;
             if (table.area !== area) table.area = area;
         }
-        return [area, ...left, ...this._tables.keys()];
+        const isChanged = (object: BaseObject): boolean => object.IsChanged || object.Children.some(isChanged);
+        return [area, ...left, ...this._tables.keys()].filter(isChanged);
     }
 
     private _take(source: DrawItem | null): DrawItem {

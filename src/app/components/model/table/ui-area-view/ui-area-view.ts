@@ -140,10 +140,11 @@ export class UiAreaEdit extends PanelForm {
         const message = this.tr('@place_area_delete_message', [this.area.name ?? '']);
         if (!(await this._alert.Ask(this.tr('@place_area_delete_confirm'), message))) return;
         const { tables } = this.area;
-        this.Reset();
         this.area.status = 'DE';
         for (const table of tables) table.area = null;
-        if (await this._commit([this.area, ...tables])) this.ClosePanel();
+        if (!(await this._commit([this.area, ...tables]))) return;
+        this.MarkUnchanged();
+        this.ClosePanel();
     }
 
     private _commit(objects: readonly DataObject[]): Promise<boolean> {

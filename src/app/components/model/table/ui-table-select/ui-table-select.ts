@@ -4,7 +4,7 @@ import { languageSupport } from '../../../../modules/common/language-support';
 import type { Extra } from '../../../../modules/model/extra';
 import type { Place } from '../../../../modules/model/place';
 import type { PlaceArea } from '../../../../modules/model/place-area';
-import type { QrCode } from '../../../../modules/model/qr-code';
+import { type QrCode, byNumber } from '../../../../modules/model/qr-code';
 import { viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
@@ -53,7 +53,7 @@ export class UiTableSelect extends languageSupport implements OnChanges {
     }
 
     get Tables(): readonly QrCode[] {
-        return this.place.tables.filter(({ IsValid }) => IsValid);
+        return this.place.tables.filter(({ IsValid }) => IsValid).sort(byNumber);
     }
 
     IsChecked(table: QrCode): boolean {

@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { dataService } from '../../../../modules/data-service';
 import { TableState, tableState } from '../../../../modules/floor/table-state';
 import type { QrCode } from '../../../../modules/model/qr-code';
-import { syncService } from '../../../../modules/sync-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { tableLabel } from '../table-name';
 import { TABLE_LOOKS } from '../table-looks';
@@ -30,7 +30,7 @@ export class UiTableThumbnail extends languageSupport {
             table => table.OnRefresh,
         );
         // Guests come and go without a word.
-        this.Follow(inject(syncService).Clock.OnTenSecondTick);
+        this.Follow(inject(dataService).Clock.OnTenSecondTick);
     }
 
     get Status(): TableState {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, Input, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { merge } from 'rxjs';
@@ -35,13 +35,12 @@ export class UiQrCodeView extends PanelForm {
         prefix: new FormControl<string | null>(null),
         area: new FormControl<PickerValue | null>(null),
     });
-    /** The ticket that lies over the panel. */
-    protected readonly ticket = signal<Ticket | null>(null);
     private readonly _data = inject(dataService);
     private readonly _download = toldDownload();
     private readonly _mayMove = keepAreas();
     /** Somebody waited at the table when it was last looked at. */
     private _called = false;
+    private _shown: QrCode | null = null;
 
     constructor() {
         super();
@@ -78,7 +77,7 @@ export class UiQrCodeView extends PanelForm {
         } finally {
             this.busy.set(false);
         }
-        if (invoice) this.SelectTicket(invoice);
+        if (invoice) this.OnShowTicket(invoice);
         else this._closeWhenDone();
     }
 
@@ -94,9 +93,8 @@ export class UiQrCodeView extends PanelForm {
         this.onPanel.emit({ main: 'cart', scnd: null, args: { ticket: this.place.CreateTicket(this.table) } });
     }
 
-    SelectTicket(ticket: Ticket | null): void {
-        this.ticket.set(ticket);
-        if (!ticket) this._closeWhenDone();
+    OnShowTicket(ticket: Ticket): void {
+        this.onPanel.emit({ main: 'view', scnd: null, args: { ticket } });
     }
 
     // The table itself
@@ -133,20 +131,18 @@ export class UiQrCodeView extends PanelForm {
     }
 
     private _refresh(table: QrCode): void {
-        if (this._shown !== table) {
+        if (table === this._shown) this.Refill();
+        else {
             this._shown = table;
             this._called = false;
-            this.ticket.set(null);
             this.Reset();
         }
-        this.Refill();
         this._closeWhenDone();
     }
-    private _shown: QrCode | null = null;
 
-    /** Closes the work sheet when nobody waits any more, but never over an open ticket or while money is being booked. */
+    /** Closes the work sheet when nobody waits any more, but not while money is being booked. */
     private _closeWhenDone(): void {
-        if (this.ticket() || this.busy()) return;
+        if (this.busy()) return;
         const wasCalled = this._called;
         this._called = this.table.Attention;
         if (wasCalled && !this._called) this.ClosePanel();
