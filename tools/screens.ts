@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { OrderMenu } from '../e2e/screens/order-menu';
 import { TablesTab } from '../e2e/screens/tables-tab';
 import type { Venue } from '../e2e/screens/venue';
 import { logIn } from '../e2e/support/enter';
@@ -40,6 +41,25 @@ async function extras({ page }: Venue): Promise<void> {
     await page.getByTestId('extraedit-name-text').waitFor();
 }
 
+/** The order of a table, with what was tapped in its menu. */
+async function order(venue: Venue, ...taps: string[]): Promise<OrderMenu> {
+    await new TablesTab((await venue.shown()).page).card(7).click();
+    return (await new OrderMenu(venue.page).shown()).tap(...taps);
+}
+
+async function orderOptions(venue: Venue): Promise<void> {
+    await order(venue, 'bocadillos', 'hamburguesa_la_esquina');
+    for (const option of ['Al punto', 'Blanco', 'Queso']) {
+        await venue.page.locator(`[data-id^="productview_${option}_"]`).click();
+    }
+}
+
+async function orderVarious(venue: Venue): Promise<void> {
+    await order(venue);
+    await venue.page.getByTestId('tabselect-other-thumb').locator('button').click();
+    await venue.page.getByTestId('variousview-price-text').waitFor();
+}
+
 export const SCREENS: readonly Screen[] = [
     { name: 'login', path: 'index', open: shows('login-submit-button') },
     { name: 'login-recover', path: 'index', open: click('login-recover-link', 'recover-submit-button') },
@@ -52,6 +72,9 @@ export const SCREENS: readonly Screen[] = [
     { name: 'area', inside: async venue => (await plan(venue)).edit() },
     { name: 'plan', inside: venue => plan(venue) },
     { name: 'plan-terrace', inside: venue => plan(venue, 'terraza') },
+    { name: 'order', inside: venue => order(venue, 'gilda', 'gilda', 'ensalada_mixta', 'merluza_a_la_plancha') },
+    { name: 'order-options', inside: orderOptions },
+    { name: 'order-various', inside: orderVarious },
     { name: 'offers', inside: offers },
     { name: 'extras', inside: extras },
     { name: 'venue-menu', inside: venue => venue.openMenu() },
