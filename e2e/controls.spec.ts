@@ -126,6 +126,18 @@ describe('on a terminal without a keyboard', () => {
         await expect.poll(() => controls.page.getByTestId('kiosk-value').innerText()).toBe('••');
     });
 
+    it('what is typed into stays in sight above the keys', async () => {
+        const { page } = await terminal();
+        const fields = page.getByTestId('kbkiosk-text').locator('visible=true');
+        const last = fields.last();
+        await last.tap();
+        const keys = page.getByTestId('kiosk-close-button');
+        const room = async () => (await keys.boundingBox())!.y - (await last.boundingBox())!.y;
+        await expect.poll(room).toBeGreaterThan(40);
+        await keys.tap();
+        await expect.poll(() => page.locator('ion-router-outlet').boundingBox()).toMatchObject({ height: 900 });
+    });
+
     it('a list over the screen is searched in the same way', async () => {
         const controls = await terminal();
         await controls.page.getByTestId('picker-show-option').first().tap();

@@ -28,8 +28,11 @@ async function elsewhere(email: string, password = DEMO_PASSWORD): Promise<Devic
 
 it('tells a wrong password from a missing network, and lets the right one in', async () => {
     const { page, login, chooser } = await entry();
+    const button = page.getByTestId('login-submit-button');
+    const place = await button.boundingBox();
     await login.login(OWNER, 'not-the-password');
     expect(await login.error()).toBe('Los datos de acceso no son válidos.');
+    expect(await button.boundingBox()).toEqual(place);
     await isAccessible(page);
     await page.context().setOffline(true);
     await login.login(OWNER, DEMO_PASSWORD);
