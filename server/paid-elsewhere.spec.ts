@@ -117,6 +117,32 @@ it.each(cases.filter(([what]) => what.startsWith('splits') || what.startsWith('m
     },
 );
 
+it('when two devices each return a part of a paid order, the charge for the table goes back with the last of it', async () => {
+    const ticket = await bar.order(bar.products[0], bar.products[2]);
+    const [one, other] = bar.tills;
+    staff.pay(ticket, 'PAYCASH');
+    await ticket.DoCommit();
+    await until(() => expect(same(other, ticket).IsPaid).toBe(true));
+    await bar.apart(one, () => {
+        const known = same(other, ticket);
+        staff.takeBack(ticket, ticket.products[0]);
+        staff.takeBack(known, known.products[1]);
+        return [ticket, known];
+    });
+    for (const till of bar.tills) await until(() => expect(bar.accounts(till).back).toEqual(['12.00']));
+});
+
+it('a unit that is parted off and taken back before the server has heard of either is off everywhere', async () => {
+    const ticket = await bar.order(bar.products[0], bar.products[2]);
+    await bar.apart(bar.tills[0], () => {
+        const part = staff.split(ticket, ticket.products[1])!;
+        staff.takeBack(part, part.products[0]);
+        return [ticket, part];
+    });
+    for (const till of bar.tills)
+        await until(() => expect(bar.accounts(till)).toEqual({ paid: [], asked: [3], back: [], invoices: [3] }));
+});
+
 it('an order that is sent again, since its answer was lost, stays paid', async () => {
     const place = bar.tills[0].place.objid!;
     const waiter = await follow(bar.server, 'waiter@zentabo.example', { place });

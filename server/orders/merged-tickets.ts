@@ -71,6 +71,7 @@ export function mergedTickets(
             const ticket = store.get('TICKET', id);
             if (left.has(id) || (isEmptied(ticket, store) && (ticket!.products as string[]).length)) return true;
             if (lateUnits(ticket, store).length || lostUnits(ticket, store).length) return true;
+            if (keepsCharge(ticket, store)) return true;
             return isStranded(ticket, store) || !isSummedUp(ticket, store) || !isInvoiced(ticket, store);
         });
 }
@@ -84,6 +85,17 @@ function isSummedUp(ticket: Row | null, store: Store): boolean {
     const single = units.filter(({ offer }) => !applied.has(offer as string));
     const sum = sumCents([...single, ...offers, ...extras], ({ charge }) => Number(charge));
     return units.length === 0 || sum === Number(ticket.price);
+}
+
+/**
+ * Two devices have each returned a part of a paid order, and neither knew that it was the last one: the charge for the table
+ * goes back with that.
+ */
+function keepsCharge(ticket: Row | null, store: Store): boolean {
+    if (!ticket || !isSettled(ticket) || !unitsOf(ticket, store, 'UN').length) return false;
+    const extras = store.find('TICKETEXTRA', { ticket: ticket.objid, status: 'AC' });
+    const isKept = extras.some(({ charge, refund }) => Number(charge) > Number(refund));
+    return isKept && !unitsOf(ticket, store, 'AC').length;
 }
 
 /** Two devices that have each written an invoice may both send nothing more: one may stand, with the right amount. */

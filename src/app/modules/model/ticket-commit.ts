@@ -29,7 +29,8 @@ export class TicketCommit {
         let accepted: Promise<boolean>;
         try {
             log('Wait for last commit');
-            if (ticket.ToInsert && ticket.status === 'DE') {
+            // Units that were parted off an order may have been taken back since: the server still has them.
+            if (ticket.ToInsert && ticket.status === 'DE' && ticket.products.every(({ ToInsert }) => ToInsert)) {
                 ticket.place?.DelTicket(ticket);
                 return true;
             }
@@ -75,7 +76,7 @@ export class TicketCommit {
     /** Asks the server to make room for a new ticket, which gives it its order number at once. */
     private async _create(log: (step: string) => void): Promise<void> {
         const ticket = this._ticket;
-        if (!ticket.ToInsert || !ticket.place?.objid) return;
+        if (!ticket.ToInsert || !ticket.place?.objid || ticket.status === 'DE') return;
         const created = await ticket.data.CreateTicket(ticket);
         if (created) {
             ticket.OnCreated(created);
@@ -92,7 +93,9 @@ export class TicketCommit {
         const toRecord = ticket.data.IsStaff && isHere;
         const last = ticket.change;
         if (toRecord) await this._cancelOthers(last);
-        const reason = last ? last.Reason : 'F';
+        // What ended before it was ever sent needs no invoice.
+        const first = ticket.status === 'DE' ? null : 'F';
+        const reason = last ? last.Reason : first;
         const isNumbered = toRecord && reason !== null && (await this._number(reason));
         if (isNumbered) await this._record(reason, last);
         await ticket.data.LogTicketAction(ticket);
