@@ -13,7 +13,7 @@ import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiPaypalTicket } from '../../common/ui-paypal/ui-paypal';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { cashAsking } from '../../model/ticket/cash-asking';
-import { elapsed } from '../elapsed';
+import { elapsed } from '../../../modules/common/elapsed';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 
 /** Which of the table's bills a guest pays, and how. */

@@ -5,7 +5,7 @@ import { printService } from '../../../modules/print-service';
 import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
-import { elapsed } from '../elapsed';
+import { elapsed } from '../../../modules/common/elapsed';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 import { TicketsPanel } from '../tickets-panel';
 

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { dataService } from '../../../modules/data-service';
 import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
-import { elapsed } from '../elapsed';
+import { elapsed } from '../../../modules/common/elapsed';
 import { GuestCalls } from '../guest-calls/guest-calls';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 import { RequestsPanel } from '../requests-panel';
