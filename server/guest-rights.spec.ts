@@ -31,12 +31,14 @@ it('a guest orders from the menu, and nothing that lowers the price of the rest'
     const product = (values: object) => insert('PRODUCT', { place: bar.place, type: 'KIT', price: '10.00', ...values });
     const [ham, typed] = [product({ status: 'AC', flags: '00001' }), product({ status: 'OT', price: '0.10' })];
     const hidden = product({ status: 'AC', flags: '10000' });
-    await bar.owner.sync(ham, typed, hidden);
+    const daily = product({ status: 'AC', flags: '00010' });
+    await bar.owner.sync(ham, typed, hidden, daily);
     for (const [bad, weight] of [
         [ham, '-900'],
         [ham, null],
         [typed, null],
         [hidden, null],
+        [daily, null],
     ] as const) {
         const ticket = { table: 'TICKET', objid: await order(guest, {}, 'PR') } as const;
         const line = insert('TICKETPRODUCT', { product: bar.owner.idOf(bad), weight, status: 'AC' }, { ticket });
@@ -53,7 +55,7 @@ it('a guest pays nothing online while staff have yet to name a price', async () 
     const ticket = { table: 'TICKET', objid: await order(guest, { product: dish }, 'PR') } as const;
     const pay = () => guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets: ticket.objid });
     expect((await pay()).errorcode).toBe(0);
-    await guest.sync(insert('TICKETPRODUCT', { product: fish, market: '0.01', status: 'AC' }, { ticket }));
+    await bar.waiter.sync(insert('TICKETPRODUCT', { product: fish, status: 'AC' }, { ticket }));
     expect((await pay()).errorcode).toBe(11);
 });
 

@@ -18,7 +18,7 @@ export function isPayable(store: Store, ticket: Row | null): ticket is Row {
     return centsOf(ticket) > 0 && centsOf(ticket) < INVOICE_MAX_PRICE * 100 && !lacksPrice(store, ticket);
 }
 
-/** Staff have yet to say what a product of the day costs that a guest has ordered. */
+/** Staff have yet to say what a product of the day costs. */
 function lacksPrice(store: Store, ticket: Row): boolean {
     return store.find('TICKETPRODUCT', { ticket: ticket.objid, status: 'AC' }).some(line => {
         const flags = store.get('PRODUCT', line.product as string)?.flags as string | null | undefined;

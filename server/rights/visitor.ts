@@ -79,7 +79,7 @@ function isOrderable(caller: Caller, order: Fields, before: Row | null, store: S
     if (!product || (ProductFlags.has(flags, 'Weighted') && !(Number(weight) > 0))) return false;
     const isHidden = ProductFlags.has(flags, caller.qrcode ? 'HideApp' : 'HideWeb') || product.isgroup === '1';
     // What staff typed in for one ticket, or type when it is ordered, has no price for a guest.
-    const isTyped = product.status === 'OT' || product.generic === '1';
+    const isTyped = product.status === 'OT' || product.generic === '1' || ProductFlags.has(flags, 'MarketPrice');
     return before?.product === id || (!isHidden && !isTyped);
 }
 
