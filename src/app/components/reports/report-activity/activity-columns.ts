@@ -61,7 +61,12 @@ export function activityColumns(texts: Texts, place: Place, header: readonly str
             ...{ compare: byNumber(row => Number(row[field])), isFigure: true },
         });
     const shown: SheetColumn<LogRow>[] = [
-        column('action', { icon: ({ action }) => ACTIONS[textOf(action)] ?? null, width: 44, isUnsearched: true }),
+        column('action', {
+            icon: ({ action }) => ACTIONS[textOf(action)] ?? null,
+            width: 44,
+            isUnsearched: true,
+            spoken: '@place_reports_action',
+        }),
         time('date'),
         column('orderno', {
             text: row => eventText(texts, row) ?? textOf(row['orderno']),

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../testing/screen';
+import { printService } from '../../../modules/print-service';
 import { daysService, madeUpDays, rows, words } from '../testing/made-up-days';
 import { UiBriefModal } from './modal-brief/ui-brief-modal';
 import { UiIncomePrint } from './print-report/ui-income-print';
@@ -53,11 +54,14 @@ it('sums up in short what the screen shows, and prints it here where the venue h
     const { screen, place } = await report({ time: '06:00' });
     TestBed.resetTestingModule();
     const brief = screen.Report.BriefTicket!;
-    const { part } = await openScreen(UiBriefModal, { inputs: { place, brief } });
+    const { part, tap } = await openScreen(UiBriefModal, { inputs: { place, brief } });
     const text = words(part('modalbrief-print-brief'));
     for (const line of ['Metálico29.70€', 'Tarjeta154.00€', 'PayPal8.80€', 'Por pagar0.00€'])
         expect(text).toContain(line);
     for (const line of ['Total ingresos192.50€', 'Base165.00€', 'IVA (10%)27.50€']) expect(text).toContain(line);
+    await tap('modalbrief-print-button');
+    const [[venue, printer, page]] = vi.mocked(TestBed.inject(printService).PrintAudit).mock.calls;
+    expect([venue, printer.device, words(page)]).toEqual([place, null, text]);
 });
 
 it('keeps its figures when a refresh fails, and offers another try where there are none', async () => {

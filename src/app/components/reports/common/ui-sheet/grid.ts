@@ -150,10 +150,13 @@ export class Grid<Row extends object> {
     }
 
     private _column(column: SheetColumn<Row>): ColDef<Row> {
-        const { field, title, text, compare, icon, width, span, isMark, isUnsearched, isFigure, isSum } = column;
+        const { field, title, spoken, text, compare, icon, width, span, isMark, isUnsearched, isFigure, isSum } =
+            column;
+        const head = this._options.tr(title);
         return {
             colId: field,
-            headerName: this._options.tr(title),
+            headerName: head || (spoken && this._options.tr(spoken)),
+            headerStyle: head ? undefined : { fontSize: '0' },
             valueGetter: ({ data }) => data && text(data),
             comparator: compare && ((_one, _other, { data: one }, { data: other }) => compare(one!, other!)),
             cellRenderer: icon && (({ data, value }: { data: Row; value: string }) => drawn(icon(data), value)),

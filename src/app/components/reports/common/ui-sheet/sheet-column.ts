@@ -10,6 +10,8 @@ export interface SheetColumn<Row> {
     readonly field: string;
     /** The key of the text at its head. */
     readonly title: string;
+    /** The key of what is read aloud where the head shows no text. */
+    readonly spoken?: string;
     readonly text: (row: Row) => string;
     /** For amounts, dates and numbers, whose texts stand in another order. */
     readonly compare?: (one: Row, other: Row) => number;

@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest';
+import { Reports } from './screens/reports';
+import { isAccessible } from './support/accessible';
+import { DESKTOP, OWNER, journey } from './support/journey';
+
+const bar = journey();
+
+const amount = (text: string) => Number(text.replace(/[^\d,-]/g, '').replace(',', '.'));
+const sum = (amounts: readonly string[]) =>
+    Math.round(amounts.reduce((all, text) => all + amount(text), 0) * 100) / 100;
+
+it('tells the income of a week by its tickets, also on paper', async () => {
+    const reports = await Reports.open(await bar.enter(OWNER, DESKTOP));
+    await reports.part('reportperiod-step-week-button').click();
+    const total = reports.part('reportincome-brief-info').locator('.total');
+    const methods = reports.part('reportincome-payment-label').locator('b');
+    await expect.poll(async () => sum(await methods.allInnerTexts())).toBe(amount(await total.innerText()));
+
+    const grid = 'reportincome-ticketlist-data-grid';
+    await reports.part(grid).scrollIntoViewIfNeeded();
+    await reports.sort(grid, 'price');
+    const isSorted = async () => {
+        const prices = (await reports.column(grid, 'price')).map(amount);
+        return prices.length > 20 && prices.every((price, at) => at === 0 || prices[at - 1] <= price);
+    };
+    await expect.poll(isSorted).toBe(true);
+
+    const printed = await reports.print();
+    expect(printed).toContain(amount(await total.innerText()).toLocaleString('en-US', { minimumFractionDigits: 2 }));
+});
+
+it('keeps its figures while the network is away', async () => {
+    const venue = await bar.enter(OWNER, DESKTOP);
+    const reports = await Reports.open(venue);
+    const brief = reports.part('reportincome-brief-info');
+    const before = await brief.innerText();
+    await venue.page.context().setOffline(true);
+    await venue.page.getByText('Esperando conexión con el servidor').waitFor();
+    await venue.page.context().setOffline(false);
+    await brief.waitFor();
+    expect(await brief.innerText()).toBe(before);
+});
+
+it('downloads the month day by day, with sums that are those of its tickets', async () => {
+    const reports = await Reports.open(await bar.enter(OWNER, DESKTOP));
+    await reports.choose('monthly');
+    await reports.part('reportmonth-prev-button').click();
+    await reports.part('reportmonth-brief-info').first().waitFor();
+    const lines = (await reports.download()).map(line => line.split(';'));
+    const end = lines.findIndex(cells => cells.length === 1);
+    const days = sum(lines.slice(1, end).map(cells => cells[3]));
+    const tickets = lines.slice(end).filter(cells => /^\d{8}-\d+$/.test(cells[0]));
+    expect(days).toBeGreaterThan(100);
+    expect(sum(tickets.map(cells => cells[7]))).toBe(days);
+});
+
+it.each(['income', 'products', 'monthly', 'clients', 'activity'] as const)(
+    'can be used by whoever cannot see or touch the %s report',
+    async report => {
+        const venue = await bar.enter(OWNER, DESKTOP);
+        const reports = await Reports.open(venue);
+        await reports.part('reportperiod-step-month-button').click();
+        await reports.choose(report);
+        await reports.part(`placereports-${report}-report`).locator('.scroll').waitFor();
+        await isAccessible(venue.page);
+    },
+);
