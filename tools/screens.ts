@@ -3,6 +3,7 @@ import { OrderMenu } from '../e2e/screens/order-menu';
 import { TablesTab } from '../e2e/screens/tables-tab';
 import type { Venue } from '../e2e/screens/venue';
 import { logIn } from '../e2e/support/enter';
+import { followBar, linkOf, positionOf } from '../e2e/support/tables';
 
 /** One screen to be photographed and checked, and the way there: from an address, or from inside the demo venue. */
 export type Screen = { readonly name: string } & (
@@ -60,6 +61,20 @@ async function orderVarious(venue: Venue): Promise<void> {
     await venue.page.getByTestId('variousview-price-text').waitFor();
 }
 
+/** A guest scans the code of a table with an open bill, taps on these and waits for the last. */
+const scan =
+    (...ids: string[]) =>
+    async (page: Page) => {
+        const { origin } = new URL(page.url());
+        const owner = await followBar(`${origin}/`);
+        await page.context().grantPermissions(['geolocation'], { origin });
+        await page.context().setGeolocation(positionOf(owner));
+        await page.goto(`${origin}/${linkOf(owner, 4)}`);
+        const seen = (id: string) => page.getByTestId(id).filter({ visible: true }).first();
+        for (const id of ids.slice(0, -1)) await seen(id).click();
+        await seen(ids.at(-1)!).waitFor();
+    };
+
 export const SCREENS: readonly Screen[] = [
     { name: 'login', path: 'index', open: shows('login-submit-button') },
     { name: 'login-recover', path: 'index', open: click('login-recover-link', 'recover-submit-button') },
@@ -80,6 +95,19 @@ export const SCREENS: readonly Screen[] = [
     { name: 'venue-menu', inside: venue => venue.openMenu() },
     { name: 'venue-settings', inside: venue => venue.choose('editplace') },
     { name: 'guest-entry', path: 'qr-access', open: shows('access-page') },
+    { name: 'guest', path: 'qr-access', open: scan('guest-make-order') },
+    { name: 'guest-menu', path: 'qr-access', open: scan('guest-make-order', 'order-searchbar') },
+    { name: 'guest-bill', path: 'qr-access', open: scan('guest-pay-bill', 'payment-show-button') },
+    {
+        name: 'guest-pay',
+        path: 'qr-access',
+        open: scan('guest-pay-bill', 'payment-show-button', 'payment-cash-button'),
+    },
+    {
+        name: 'guest-call',
+        path: 'qr-access',
+        open: scan('guest-call-waiter', 'modal-alert-button-ok', 'waiter-request-close'),
+    },
     { name: 'delivery-entry', path: 'delivery', open: shows('delivery-page') },
     { name: 'server-update', path: 'update', open: shows('update-page') },
     { name: 'activation', path: 'on-activate?result=SUCCESS', open: shows('activate-success-info') },

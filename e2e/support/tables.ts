@@ -31,6 +31,13 @@ export function linkOf(owner: Follower, number: number): string {
     return `qr-access?validQR=${table.authorization}&table=${table.objid}`;
 }
 
+/** Where the bar stands. */
+export function positionOf(owner: Follower) {
+    const venue = owner.rows.get(`PLACE${owner.target.place}`)!;
+    const { latitude, longitude } = owner.rows.get(`ADDRESS${venue.address as string}`)!;
+    return { latitude: Number(latitude), longitude: Number(longitude), accuracy: 20 };
+}
+
 /** A guest's phone at the bar, which tells where it is. */
 export async function phoneAt(
     browser: Browser,
@@ -38,13 +45,11 @@ export async function phoneAt(
     address: string,
     options: BrowserContextOptions = {},
 ): Promise<Page> {
-    const venue = owner.rows.get(`PLACE${owner.target.place}`)!;
-    const { latitude, longitude } = owner.rows.get(`ADDRESS${venue.address as string}`)!;
     const context = await browser.newContext({
         locale: 'es-ES',
         ...PHONE,
         permissions: ['geolocation'],
-        geolocation: { latitude: Number(latitude), longitude: Number(longitude), accuracy: 20 },
+        geolocation: positionOf(owner),
         ...options,
     });
     const page = await context.newPage();

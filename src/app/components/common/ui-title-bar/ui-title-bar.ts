@@ -8,7 +8,11 @@ import { IonIcon } from '../icons';
     imports: [IonIcon],
     template: `
         <ng-content select="[start]" />
-        <h2 class="zb-title" [attr.data-id]="name || null">{{ title }}</h2>
+        @if (title) {
+            <h2 class="zb-title" [attr.data-id]="name || null">{{ title }}</h2>
+        } @else {
+            <span class="zb-title"></span>
+        }
         <ng-content />
         @if (close) {
             <button
