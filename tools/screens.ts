@@ -29,6 +29,18 @@ async function plan(venue: Venue, area = 'salon'): Promise<TablesTab> {
     return tables;
 }
 
+async function products(venue: Venue): Promise<void> {
+    await venue.choose('placeproducts');
+    await venue.page.getByTestId('tabproducts-product-cafes_e_infusiones-thumb').waitFor();
+}
+
+async function productEdit({ page }: Venue): Promise<void> {
+    await page.getByTestId('tabproducts-product-raciones-thumb').getByRole('button').first().click();
+    await page.getByTestId('tabproducts-product-calamares_a_la_romana-thumb').getByRole('button').first().click();
+    await page.getByTestId('productedit-edit-button').click();
+    await page.getByTestId('productedit-submit-button').waitFor();
+}
+
 async function offers(venue: Venue): Promise<void> {
     await venue.choose('placeoffers');
     await venue.page.getByTestId('taboffers-offer-thumb').first().click();
@@ -90,6 +102,8 @@ export const SCREENS: readonly Screen[] = [
     { name: 'order', inside: venue => order(venue, 'gilda', 'gilda', 'ensalada_mixta', 'merluza_a_la_plancha') },
     { name: 'order-options', inside: orderOptions },
     { name: 'order-various', inside: orderVarious },
+    { name: 'products', inside: products },
+    { name: 'product-edit', inside: productEdit },
     { name: 'offers', inside: offers },
     { name: 'extras', inside: extras },
     { name: 'venue-menu', inside: venue => venue.openMenu() },

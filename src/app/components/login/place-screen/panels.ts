@@ -100,7 +100,10 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         load: () => import('../place/view/tab-order/tab-order').then(({ TabOrder }) => TabOrder),
     },
     'ui-tab-tickets': tickets,
-    'ui-tab-products': products,
+    'ui-tab-products': {
+        ...products,
+        load: () => import('../place/view/tab-products/tab-products').then(file => file.TabProducts),
+    },
     'ui-tab-offers': {
         ...offers,
         load: () => import('../place/view/tab-offers/tab-offers').then(file => file.TabOffer),

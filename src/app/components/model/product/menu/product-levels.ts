@@ -2,7 +2,8 @@ import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductSelect } from '../../../../modules/model/product-select';
 
-const byName = (one: Product, other: Product) => (one.name ?? '').localeCompare(other.name ?? '');
+/** By character codes, as the catalogue's names are sorted everywhere. */
+const byName = (one: Product, other: Product) => ((one.name ?? '') < (other.name ?? '') ? -1 : 1);
 
 /** Products as their house has sorted them; templates and then items of the shared catalogue follow, by their names. */
 export function compareProducts(one: Product, other: Product): number {

@@ -13,6 +13,8 @@ import { IonIcon } from '../../../common/staff-icons';
             type="button"
             [attr.aria-label]="tr('@move')"
             (keydown.arrowUp)="move($event, -1)"
+            (keydown.arrowLeft)="move($event, -1)"
+            (keydown.arrowRight)="move($event, 1)"
             (keydown.arrowDown)="move($event, 1)"
         >
             <ion-icon class="zb-icon" name="reorder-two-outline" aria-hidden="true" />
@@ -21,13 +23,13 @@ import { IonIcon } from '../../../common/staff-icons';
     styles: `
         button {
             display: grid;
-            place-items: center start;
+            place-items: center;
             width: 38px;
             height: 44px;
             padding: 0;
             border: 0;
             background: none;
-            color: var(--zb-text-2);
+            color: inherit;
             cursor: grab;
             touch-action: none;
         }

@@ -1,0 +1,43 @@
+import type { dataService } from '../../../../../modules/data-service';
+import type { Product } from '../../../../../modules/model/product';
+
+/** New places and groups of products, which go out together when the sorting ends. */
+export class ProductSorting {
+    private readonly _moved = new Set<Product>();
+
+    constructor(private readonly _data: Pick<dataService, 'InTransaction'>) {}
+
+    /** Moves a member of the list to another place in it. */
+    Move(list: readonly Product[], from: number, to: number): void {
+        const next = [...list];
+        const [product] = next.splice(from, 1);
+        next.splice(to, 0, product);
+        this._renumber(next);
+    }
+
+    /** Puts a product last in another group; both groups are numbered anew. */
+    MoveInto(group: Product | null, product: Product, left: readonly Product[], joined: readonly Product[]): void {
+        product.parent = group;
+        this._moved.add(product);
+        this._renumber(left.filter(other => other !== product));
+        this._renumber([...joined.filter(({ IsGeneric, IsCatalog }) => !IsGeneric && !IsCatalog), product]);
+    }
+
+    /** What was refused goes out with the next try. */
+    async Commit(): Promise<void> {
+        const moved = [...this._moved].filter(({ IsChanged }) => IsChanged);
+        if (!moved.length) return;
+        const accepted = await this._data.InTransaction(transaction => {
+            for (const product of moved) transaction.SendCommit(product);
+        });
+        if (accepted) this._moved.clear();
+    }
+
+    private _renumber(list: readonly Product[]): void {
+        for (const [at, product] of list.entries()) {
+            if (!product.IsPurchased || product.sort === at + 1) continue;
+            product.sort = at + 1;
+            this._moved.add(product);
+        }
+    }
+}

@@ -1,0 +1,98 @@
+import { expect, it } from 'vitest';
+import { openScreen } from '../../../../../../testing/screen';
+import type { Place } from '../../../../../modules/model/place';
+import type { Product } from '../../../../../modules/model/product';
+import { TestSurroundings } from '../../../../../modules/model/testing/test-surroundings';
+import type { User } from '../../../../../modules/model/user';
+import { ProductSorting } from './product-sorting';
+import { TabProducts } from './tab-products';
+
+interface Sold {
+    readonly id: string;
+    readonly name: string;
+    readonly parent?: string;
+    readonly sort?: number;
+    readonly isgroup?: boolean;
+    readonly status?: string;
+}
+
+async function open(user: string, ...products: Sold[]) {
+    const data = new TestSurroundings();
+    data.Apply({ table: 'USER', objid: '1', places: ['1'] }, { table: 'USER', objid: '2' });
+    const ids = products.map(({ id }) => id);
+    data.Apply({ table: 'PLACE', objid: '1', status: 'AC', user: '1', products: ids });
+    const sell = ({ id, name, parent, sort = 0, isgroup = false, status = 'AC' }: Sold, updated = 0) => {
+        const kind = { isgroup: isgroup ? '1' : '0', generic: '0', type: 'BAR' };
+        const time = `2027-01-01 12:00:0${updated}`;
+        const row = { place: '1', name, parent: parent ?? null, sort: String(sort), status, price: '2.00', ...kind };
+        data.Apply({ table: 'PRODUCT', objid: id, ...row, updated: time });
+    };
+    for (const product of products) sell(product);
+    const inputs = { place: data.Get<Place>('PLACE', '1'), user: data.Get<User>('USER', user), active: true };
+    const opened = await openScreen(TabProducts, { data, inputs });
+    return {
+        ...opened,
+        sell,
+        shown: () => opened.screen.Visible.map(({ name }) => name),
+        get: (id: string) => data.Get<Product>('PRODUCT', id),
+    };
+}
+
+const drinks = { id: '10', name: 'Drinks', isgroup: true, sort: 2 };
+
+it('shows what others have moved, and loses nothing with its group', async () => {
+    const bread = { id: '12', name: 'Bread', sort: 1 };
+    const { screen, shown, sell, get, settle } = await open(
+        '1',
+        drinks,
+        { id: '11', name: 'Beer', parent: '10' },
+        bread,
+    );
+    expect(shown()).toEqual(['Bread', 'Drinks']);
+    screen.OnSelect(get('10'));
+    expect(shown()).toEqual(['Beer']);
+    sell({ ...bread, parent: '10' }, 1);
+    await settle();
+    expect(shown()).toEqual(['Beer', 'Bread']);
+    sell({ ...drinks, status: 'DE' }, 2);
+    await settle();
+    expect([screen.Parent, shown()]).toEqual([null, ['Beer', 'Bread']]);
+});
+
+it('offers a waiter nothing that only the owner may do', async () => {
+    const { part, tap } = await open('2', drinks, { id: '11', name: 'Beer' });
+    await tap('tabproducts-options-button');
+    for (const id of ['sorting-check', 'showall-check', 'product-create']) expect(part(`tabproducts-${id}`)).toBeNull();
+    expect(part('tabproducts-searchbar')).not.toBeNull();
+});
+
+it('says when a search finds nothing, and finds what was saved meanwhile', async () => {
+    const { screen, part, settle, sell, shown } = await open('1', { id: '11', name: 'Beer' });
+    screen.OnProductSearch('wine');
+    await settle();
+    expect(part('tabproducts-noproducts-warning')).not.toBeNull();
+    sell({ id: '11', name: 'Wine' }, 1);
+    await settle();
+    expect([shown(), part('tabproducts-noproducts-warning')]).toEqual([['Wine'], null]);
+});
+
+it('numbers what was moved from 1 on, and sends it again after a refusal', async () => {
+    const { data, screen, get } = await open(
+        '1',
+        { id: '11', name: 'A', sort: 1 },
+        { id: '12', name: 'B', sort: 2 },
+        { id: '13', name: 'C', sort: 3 },
+        { ...drinks, sort: 4 },
+        { id: '14', name: 'Beer', parent: '10', sort: 1 },
+    );
+    const sorting = new ProductSorting(data as never);
+    sorting.Move(screen.Visible, 0, 2);
+    const [a, group] = [get('11'), get('10')];
+    sorting.MoveInto(group, a, screen.levels.Of(null), screen.levels.Of(group));
+    data.refuses = true;
+    await sorting.Commit();
+    data.refuses = false;
+    await sorting.Commit();
+    const sent = data.committed.map(({ entrynfo }) => `${entrynfo['name']} ${entrynfo['sort']}`);
+    expect([sent.sort(), a.parent]).toEqual([['A 2', 'B 1', 'C 2', 'Drinks 3'], group]);
+});

@@ -1,0 +1,259 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    EventEmitter,
+    Input,
+    OnChanges,
+    Output,
+    ViewChild,
+    inject,
+    signal,
+} from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { merge } from 'rxjs';
+import { alertService } from '../../../../../modules/common/alert-service';
+import { GenericUtils } from '../../../../../modules/common/generic-utils';
+import { languageSupport } from '../../../../../modules/common/language-support';
+import { toastService } from '../../../../../modules/common/toast-service';
+import { dataService } from '../../../../../modules/data-service';
+import type { Place } from '../../../../../modules/model/place';
+import { Product } from '../../../../../modules/model/product';
+import type { User } from '../../../../../modules/model/user';
+import { PanelRequest, viewService } from '../../../../../modules/view-service';
+import { IonIcon } from '../../../../common/staff-icons';
+import { UiMenu } from '../../../../common/ui-menu/ui-menu';
+import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
+import { UiSearch } from '../../../../common/ui-search/ui-search';
+import { UiProductThumbnail } from '../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
+import { CatalogueLevels } from './catalogue-levels';
+import { UiProductSort } from './ui-product-sort/ui-product-sort';
+
+/** As many cards as fill a large screen are drawn at once, the others behind them a moment later. */
+const FIRST = 40;
+const BATCH = 60;
+const BATCH_MS = 50;
+
+/** A group that was entered, and how far the list above it was scrolled. */
+interface Entered {
+    readonly group: Product | null;
+    readonly offset: number;
+}
+const TOP: Entered = { group: null, offset: 0 };
+
+/** What the venue sells: its owner opens, adds and sorts it, and everybody may look a thing up. */
+@Component({
+    selector: 'ui-tab-products',
+    imports: [FormsModule, IonIcon, UiMenu, UiPanelBar, UiProductSort, UiProductThumbnail, UiSearch],
+    templateUrl: './tab-products.html',
+    styleUrl: './tab-products.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TabProducts extends languageSupport implements OnChanges {
+    @Input() active = false;
+    @Input({ required: true }) user!: User;
+    @Input({ required: true }) place!: Place;
+
+    @Output() readonly onPanel = new EventEmitter<PanelRequest>();
+
+    @ViewChild('body') private readonly _body?: ElementRef<HTMLElement>;
+    private readonly _alert = inject(alertService);
+    private readonly _data = inject(dataService);
+    private readonly _toast = inject(toastService);
+    protected readonly view = inject(viewService);
+    protected readonly normalize = GenericUtils.Normalize;
+
+    protected readonly menu = signal(false);
+    protected readonly searched = signal('');
+    protected readonly shown = signal(FIRST);
+    private _levels: CatalogueLevels | null = null;
+    private _stack: readonly Entered[] = [TOP];
+    private _found: ReadonlySet<Product> = new Set();
+    private _showAll = false;
+    private _sorting = false;
+
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.place,
+            place => place.OnTargetRefresh('PRODUCT'),
+            () => this._refresh(),
+        );
+        this.Follow(merge(this.view.OnOnline, this.view.OnTheme));
+    }
+
+    /** Whoever goes elsewhere has sorted enough. */
+    ngOnChanges(): void {
+        if (!this.active) this.Sorting = false;
+    }
+
+    get IsOwner(): boolean {
+        return this.place.IsOwner(this.user);
+    }
+
+    get levels(): CatalogueLevels {
+        return (this._levels ??= new CatalogueLevels(this.place));
+    }
+
+    private _refresh(): void {
+        this._levels = null;
+        // A group that was saved or removed meanwhile can't be stood in any longer.
+        const gone = this._stack.findLastIndex(({ group }) => !this.levels.Has(group));
+        this._stack = this._stack.slice(gone + 1);
+        this._search();
+    }
+
+    // Groups
+
+    get Parent(): Product | null {
+        return this._stack[0].group;
+    }
+
+    get hasParent(): boolean {
+        return this._stack.length > 1;
+    }
+
+    protected get title(): string {
+        const count = this.levels.CountUnder(this.Parent);
+        if (this.Parent) return this.tr('@place_products_group', [this.Parent.name ?? '', count]);
+        return this.tr('@place_products_title', [count]);
+    }
+
+    protected get isEmpty(): boolean {
+        return (
+            !this._showAll && !this.levels.products.some(product => product.IsPurchased && product.IsChild(this.Parent))
+        );
+    }
+
+    get Visible(): readonly Product[] {
+        return this.levels.Of(this.Parent).filter(product => this.IsVisible(product));
+    }
+
+    IsVisible(product: Product): boolean {
+        if (!product.IsPurchased && (!this._showAll || this._sorting)) return false;
+        return !this.searched() || this._found.has(product);
+    }
+
+    OnSelect(product: Product): void {
+        if (!product.isgroup) return this.OnEdit(product);
+        this._enter([{ group: product, offset: this._body?.nativeElement.scrollTop ?? 0 }, ...this._stack]);
+    }
+
+    MoveHome(): void {
+        this._enter([TOP]);
+    }
+
+    MoveBack(): void {
+        const [{ offset }, ...stack] = this._stack;
+        this._enter(stack, offset);
+    }
+
+    private _enter(stack: readonly Entered[], offset = 0): void {
+        this._stack = stack;
+        this.shown.set(offset ? Infinity : FIRST);
+        this.Later(0, () => this._body && (this._body.nativeElement.scrollTop = offset));
+        this._drawMore();
+    }
+
+    /** The rest of a long list follows while the first cards can be tapped already. */
+    private _drawMore(): void {
+        this.Redraw();
+        if (this.shown() >= this.Visible.length) return;
+        this.Later(BATCH_MS, () => {
+            this.shown.update(count => count + BATCH);
+            this._drawMore();
+        });
+    }
+
+    // Searching
+
+    OnProductSearch(text: string): void {
+        if (text === this.searched()) return;
+        this.searched.set(text);
+        this._search();
+    }
+
+    ClearSearchResults(): void {
+        this.OnProductSearch('');
+    }
+
+    private _search(): void {
+        const text = this.searched();
+        this._found = new Set(text ? this.place.ProductSearch(text) : []);
+        this._drawMore();
+    }
+
+    // The shared catalogue
+
+    get ShowAll(): boolean {
+        return this._showAll;
+    }
+
+    set ShowAll(shown: boolean) {
+        this._showAll = shown;
+        this._drawMore();
+    }
+
+    async OnShowCatalog(): Promise<void> {
+        const { catalog } = this._data;
+        if (!this._showAll || catalog.IsLoaded) return;
+        this._toast.ShowWait();
+        await catalog.DoLoad(this.place);
+        this._refresh();
+        this._toast.HideWait();
+    }
+
+    // Sorting
+
+    get Sorting(): boolean {
+        return this._sorting;
+    }
+
+    /** The sorting grid sends what it has moved when it ends. */
+    set Sorting(sorting: boolean) {
+        if (sorting === this._sorting) return;
+        this._sorting = sorting;
+        this.Redraw();
+    }
+
+    OnSortEnd(): void {
+        this.Sorting = false;
+    }
+
+    /** A product was taken along into this group: the tab shows where it went. */
+    protected OnMoved(group: Product | null): void {
+        this._levels = null;
+        if (group === this.Parent) return this.Redraw();
+        const known = this._stack.findIndex(entered => entered.group === group);
+        this._enter(known >= 0 ? this._stack.slice(known) : [{ group, offset: 0 }, ...this._stack]);
+    }
+
+    // Editing
+
+    OnEdit(product: Product): void {
+        this.onPanel.emit({ scnd: 'product', args: { product } });
+    }
+
+    async OnCreate(): Promise<void> {
+        const kinds = {
+            various: '@place_create_various',
+            group: '@place_create_group',
+            product: '@place_create_product',
+        };
+        const dialog = this._alert.alert({
+            header: this.tr('@place_product_select_title'),
+            message: this.tr('@place_product_select_message'),
+            buttons: Object.entries(kinds).map(([kind, text]) => ({
+                text: this.tr(text),
+                handler: () => this.Later(100, () => dialog.dismiss(kind)),
+            })),
+        });
+        const closed = dialog.onDidDismiss<string>();
+        await dialog.present();
+        const kind = (await closed).data;
+        if (!kind) return;
+        const product = new Product(null, this._data);
+        const fields = { place: this.place, parent: this.Parent, status: 'AC' };
+        this.OnEdit(Object.assign(product, { ...fields, isgroup: kind === 'group', generic: kind === 'various' }));
+    }
+}

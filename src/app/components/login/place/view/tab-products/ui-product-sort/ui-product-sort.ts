@@ -1,0 +1,91 @@
+import { CdkDrag, CdkDragEnd, CdkDragMove, CdkDropList } from '@angular/cdk/drag-drop';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
+import { Subscription } from 'rxjs';
+import { GenericUtils } from '../../../../../../modules/common/generic-utils';
+import { languageSupport } from '../../../../../../modules/common/language-support';
+import { dataService } from '../../../../../../modules/data-service';
+import type { Product } from '../../../../../../modules/model/product';
+import { DragHandle } from '../../../../../model/product/ui-product-edit/drag-handle';
+import { UiProductThumbnail } from '../../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
+import type { CatalogueLevels } from '../catalogue-levels';
+import { ProductSorting } from '../product-sorting';
+
+/** A card that is held over a group for so long goes into it; before that it only takes its place. */
+const HOLD_MS = 1_500;
+/** The card that leads one level up. */
+const UP = -1;
+
+/**
+ * Puts the cards of a group into another order, or into other groups. The cards stay where they are while one is
+ * dragged: a group that moved away could not be aimed at.
+ */
+@Component({
+    selector: 'ui-product-sort',
+    imports: [CdkDrag, CdkDropList, DragHandle, UiProductThumbnail],
+    templateUrl: './ui-product-sort.html',
+    styleUrl: './ui-product-sort.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiProductSort extends languageSupport {
+    @Input({ required: true }) products!: readonly Product[];
+    /** The group that is shown; none at the top. */
+    @Input() group: Product | null = null;
+    @Input({ required: true }) levels!: CatalogueLevels;
+
+    /** A product has gone into this group. */
+    @Output() readonly onMoved = new EventEmitter<Product | null>();
+    @Output() readonly onLevelUp = new EventEmitter<void>();
+
+    protected readonly normalize = GenericUtils.Normalize;
+    /** The place over which a card is held. */
+    protected readonly over = signal<number | null>(null);
+    private readonly _sorting = new ProductSorting(inject(dataService));
+    private _held = Subscription.EMPTY;
+
+    override OnDestroy(): void {
+        super.OnDestroy();
+        void this._sorting.Commit();
+    }
+
+    protected OnThumbnailDrag({ pointerPosition }: CdkDragMove, product: Product): void {
+        const at = this._placeAt(pointerPosition);
+        if (at === this.over()) return;
+        this._held.unsubscribe();
+        this.over.set(at);
+        if (at !== null && this._takesIn(at, product))
+            this._held = this.Later(HOLD_MS, () => this._reparent(product, at));
+    }
+
+    protected OnThumbnailDrop({ source, dropPoint }: CdkDragEnd, from: number): void {
+        this._held.unsubscribe();
+        this.over.set(null);
+        const to = this._placeAt(dropPoint);
+        source.reset();
+        if (to !== null && to !== UP) this.move(from, to);
+    }
+
+    protected move(from: number, to: number): void {
+        if (from === to || to < 0 || to >= this.products.length) return;
+        this._sorting.Move(this.products, from, to);
+        this.onMoved.emit(this.group);
+    }
+
+    /** Which card lies under the finger; the one that is dragged lets it through. */
+    private _placeAt({ x, y }: { x: number; y: number }): number | null {
+        const cell = document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-place]');
+        return cell ? Number(cell.dataset['place']) : null;
+    }
+
+    private _takesIn(at: number, product: Product): boolean {
+        if (at === UP) return true;
+        const target = this.products[at];
+        return target !== product && target.isgroup;
+    }
+
+    private _reparent(product: Product, at: number): void {
+        const group = at === UP ? (this.group?.parent ?? null) : this.products[at];
+        this._sorting.MoveInto(group, product, this.levels.Of(this.group), this.levels.Of(group));
+        this.over.set(null);
+        this.onMoved.emit(group);
+    }
+}
