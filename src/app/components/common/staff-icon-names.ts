@@ -6,6 +6,8 @@ export {
     barChartOutline,
     beerOutline,
     chevronForwardOutline,
+    cloudDownloadOutline,
+    cloudUploadOutline,
     contractOutline,
     copyOutline,
     createOutline,

@@ -1,3 +1,4 @@
+import type { CatalogueGroup } from '../../../../../modules/data/catalogue-file';
 import type { Place } from '../../../../../modules/model/place';
 import type { Product } from '../../../../../modules/model/product';
 import { compareProducts } from '../../../../model/product/menu/product-levels';
@@ -20,6 +21,17 @@ export class CatalogueLevels {
 
     Of(group: Product | null): readonly Product[] {
         return this._children.get(group) ?? [];
+    }
+
+    /** All groups that the venue keeps, each before those within it. */
+    get Groups(): readonly CatalogueGroup[] {
+        return this._under(null);
+    }
+
+    private _under(group: Product | null): readonly CatalogueGroup[] {
+        const products = this.Of(group);
+        const inner = products.filter(({ isgroup, IsPurchased }) => isgroup && IsPurchased);
+        return [{ group, products }, ...inner.flatMap(product => this._under(product))];
     }
 
     /** What can be ordered under a group, at any depth. */

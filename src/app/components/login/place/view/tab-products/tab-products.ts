@@ -17,6 +17,7 @@ import { GenericUtils } from '../../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import { toastService } from '../../../../../modules/common/toast-service';
 import { dataService } from '../../../../../modules/data-service';
+import { catalogueFile } from '../../../../../modules/data/catalogue-file';
 import type { Place } from '../../../../../modules/model/place';
 import { Product } from '../../../../../modules/model/product';
 import type { User } from '../../../../../modules/model/user';
@@ -60,6 +61,7 @@ export class TabProducts extends languageSupport implements OnChanges {
     private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
     private readonly _toast = inject(toastService);
+    private readonly _file = inject(catalogueFile);
     protected readonly view = inject(viewService);
     protected readonly normalize = GenericUtils.Normalize;
 
@@ -201,6 +203,19 @@ export class TabProducts extends languageSupport implements OnChanges {
         await catalog.DoLoad(this.place);
         this._refresh();
         this._toast.HideWait();
+    }
+
+    // The whole catalogue as a file
+
+    OnExportProducts(): Promise<void> {
+        return this._file.Export(this.place, this.levels.Groups);
+    }
+
+    /** The same file can be chosen again. */
+    async OnImportProducts(chooser: HTMLInputElement): Promise<void> {
+        const [file] = chooser.files ?? [];
+        chooser.value = '';
+        if (file) await this._file.Import(this.place, file);
     }
 
     // Sorting
