@@ -12,7 +12,7 @@
 // `TestBed.inject(toastService).ShowAlert`. Give `providers` where a test needs an answer. After a change from elsewhere,
 // as by `data.Apply`, call `settle()`. It fails when the screen asks for a text that doesn't exist.
 import type { ComponentRef, Provider, Type } from '@angular/core';
-import { TestBed } from '@angular/core/testing';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { NEVER, Subject } from 'rxjs';
 import { type Mocked, onTestFinished, vi } from 'vitest';
 import { PANELS, Panel } from '../app/components/login/place-screen/panels';
@@ -60,7 +60,8 @@ export async function openScreen<T>(screen: Type<T>, options: ScreenOptions<T> =
         data.Tick();
         fixture.changeDetectorRef.markForCheck();
         // Where the time stands still, nobody else draws.
-        await (vi.isFakeTimers() ? vi.advanceTimersByTimeAsync(20) : fixture.whenStable());
+        if (vi.isFakeTimers()) await vi.advanceTimersByTimeAsync(20);
+        else await answered(fixture);
         fixture.detectChanges();
         if (unknown.size) throw new Error(`There is no text for ${[...unknown].join(', ')}`);
     };
@@ -80,6 +81,13 @@ export async function openScreen<T>(screen: Type<T>, options: ScreenOptions<T> =
             await settle();
         },
     };
+}
+
+/** Resolves when the screen shows also what its services answer at once. */
+async function answered(fixture: ComponentFixture<unknown>): Promise<void> {
+    await fixture.whenStable();
+    await new Promise(resolve => setTimeout(resolve));
+    await fixture.whenStable();
 }
 
 function setInputs<T>(screen: ComponentRef<T>, inputs: Partial<T>): void {

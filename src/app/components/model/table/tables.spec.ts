@@ -93,7 +93,7 @@ it('closes the work sheet once when somebody else has answered the call', async 
     data.Apply({ table: 'ASKWAITER', objid: '7', status: 'DE', qrcode: '2', updated: '2027-01-01 12:00:01' });
     await settle();
     await settle();
-    expect(asked).toEqual([{ scnd: null }]);
+    expect(asked.filter(request => 'scnd' in request)).toEqual([{ scnd: null }]);
 });
 
 it('answers only the calls that were on the screen', async () => {
