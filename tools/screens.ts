@@ -87,6 +87,15 @@ const scan =
         await seen(ids.at(-1)!).waitFor();
     };
 
+/** The till, and what one of its buttons opens. */
+async function till(venue: Venue, button?: string, opened?: string): Promise<void> {
+    await venue.choose('cash');
+    await venue.page.getByTestId('tabcash-audit-button').waitFor();
+    if (!button || !opened) return;
+    await venue.page.getByTestId(button).first().click();
+    await venue.page.getByTestId(opened).waitFor();
+}
+
 export const SCREENS: readonly Screen[] = [
     { name: 'login', path: 'index', open: shows('login-submit-button') },
     { name: 'login-recover', path: 'index', open: click('login-recover-link', 'recover-submit-button') },
@@ -106,6 +115,9 @@ export const SCREENS: readonly Screen[] = [
     { name: 'product-edit', inside: productEdit },
     { name: 'offers', inside: offers },
     { name: 'extras', inside: extras },
+    { name: 'till', inside: till },
+    { name: 'till-count', inside: venue => till(venue, 'tabcash-inout-button', 'tabcash-change-accept') },
+    { name: 'till-report', inside: venue => till(venue, 'audit-thumb-info', 'modalaudit-print-button') },
     { name: 'venue-menu', inside: venue => venue.openMenu() },
     { name: 'venue-settings', inside: venue => venue.choose('editplace') },
     { name: 'guest-entry', path: 'qr-access', open: shows('access-page') },

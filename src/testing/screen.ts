@@ -116,7 +116,7 @@ function neighbours(data: object, layout: 'mobile' | 'desktop'): Provider[] {
     const [_isMobile, _isDesktop] = [layout === 'mobile', layout === 'desktop'];
     const layouts = { _isMobile, _isDesktop, LegacyMobile: _isMobile, LegacyDesktop: _isDesktop };
     const platform = { ...layouts, is: () => false, ready: async () => undefined };
-    const loaded = { Access: 'LOGIN', IsStageReady: true, LoadStage: 9, LoadPercent: { act: 1 } };
+    const loaded = { Access: 'LOGIN', IsStageReady: true, LoadStage: 9, LoadPercent: { act: 1, pst: 1 } };
     const known: [Type<unknown>, object][] = [
         [dataService, data],
         [syncService, quiet(loaded)],

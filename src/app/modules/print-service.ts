@@ -19,6 +19,7 @@ const STYLES = 'assets/styles/';
 const TICKET_STYLE = `${STYLES}ticket-print.css`;
 const SHEETS = ['ticket-print', 'menu-print', 'report-clients', 'report-income', 'report-monthly', 'report-product'];
 const NOTICE_MS = 2000;
+const THIS_DEVICE: Printer = { device: null, type: 'BAR' };
 
 interface Job {
     readonly place: Place | null;
@@ -82,15 +83,15 @@ export class printService {
         });
     }
 
-    /** A cash count report. */
-    PrintAudit(place: Place, device: Printer, elem: Element | null): Promise<void> {
-        console.info(`[PRINT] cash audit printing to device '${device.device}'..`);
+    /** A cash count report. A page for no printer of the venue is printed by this device. */
+    PrintAudit(place: Place, device: Printer | null, elem: Element | null): Promise<void> {
+        console.info(`[PRINT] cash audit printing to device '${device?.device}'..`);
         return this._printPlace(place, device, elem);
     }
 
     /** The summary invoice of an account. */
-    PrintPayment(place: Place, device: Printer, elem: Element | null): Promise<void> {
-        console.info(`[PRINT] account ticket printing to device '${device.device}'..`);
+    PrintPayment(place: Place, device: Printer | null, elem: Element | null): Promise<void> {
+        console.info(`[PRINT] account ticket printing to device '${device?.device}'..`);
         return this._printPlace(place, device, elem);
     }
 
@@ -172,8 +173,9 @@ export class printService {
         return look.margins?.width ? cutToLength(html, look.margins, await htmlHeight(html)) : html;
     }
 
-    private async _printPlace(place: Place, device: Printer, element: Element | null): Promise<void> {
+    private async _printPlace(place: Place, printer: Printer | null, element: Element | null): Promise<void> {
         const title = place.name ?? '';
+        const device = printer ?? THIS_DEVICE;
         const html = await this._printed({ place, device, title, element });
         if (html) this._printHere(title, html);
     }

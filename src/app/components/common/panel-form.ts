@@ -2,10 +2,8 @@ import { Directive, EventEmitter, Input, Output } from '@angular/core';
 import type { Place } from '../../modules/model/place';
 import type { User } from '../../modules/model/user';
 import type { PanelRequest } from '../../modules/view-service';
+import { closePanel } from './close-panel';
 import { EditForm } from './edit-form';
-
-/** The column needs it to slide away before its content may go. */
-const SLIDE_MS = 300;
 
 /** Base class of the editors that the venue shows in its second column. */
 @Directive()
@@ -27,8 +25,6 @@ export abstract class PanelForm extends EditForm {
 
     /** Closes the panel, unless the venue has another editor that keeps its changes. */
     ClosePanel(): void {
-        if (this.view.RightPanel) return this.onPanel.emit({ scnd: null, args: null });
-        this.onPanel.emit({ scnd: null });
-        this.Later(SLIDE_MS, () => this.onPanel.emit({ args: null }));
+        closePanel(this, this.view, this.onPanel);
     }
 }

@@ -1,6 +1,7 @@
 /** The icons that only staff see. They load with the venue. */
 export {
     arrowDownOutline,
+    arrowForwardOutline,
     arrowUndoCircleOutline,
     arrowUpCircleOutline,
     barChartOutline,

@@ -83,7 +83,7 @@ const EMPTY = {
 type Totals = typeof EMPTY;
 
 /** As the server has it, or a payment in the last second of a period would be counted here and in the next one. */
-const secondOf = (time: Date | null | undefined) => Math.floor((time?.getTime() ?? 0) / 1000);
+export const secondOf = (time: Date | null | undefined) => Math.floor((time?.getTime() ?? 0) / 1000);
 
 function addItems(totals: Totals, ticket: Ticket, cancelled: boolean): void {
     for (const { status, price, charge, fixed } of ticket.products) {

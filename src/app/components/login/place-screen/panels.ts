@@ -115,7 +115,10 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
     },
     'ui-tab-waiters': { title: '@place_viewwaiters_tab', icon: 'people-outline' },
 
-    'ui-cash-view': { title: '@place_cash_title', icon: 'cash-outline', close },
+    'ui-cash-view': {
+        ...{ title: '@place_cash_title', icon: 'cash-outline', close },
+        load: () => import('../place/cash/ui-cash-view').then(({ UiCashView }) => UiCashView),
+    },
     'ui-account-view': { title: '@menu_place_accounts', icon: 'people-circle-outline', close },
     'ui-area-view': {
         ...{ title: '@place_view_area_information', icon: 'map-outline', close },

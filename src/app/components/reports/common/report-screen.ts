@@ -7,7 +7,7 @@ import { reportService } from '../../../modules/report-service';
 import { viewService } from '../../../modules/view-service';
 import type { CsvRows } from './csv-text';
 import { ReportLoader } from './report-loader';
-import { openTicket } from './saved-modals';
+import { openTicket } from '../../login/modal/saved-modals';
 import { UiPrintHost } from './ui-print-host/ui-print-host';
 import type { UiSheet } from './ui-sheet/ui-sheet';
 

@@ -1,6 +1,6 @@
 import { checkmarkCircle, closeCircle } from 'ionicons/icons';
 import type { Ticket } from '../../../modules/model/ticket';
-import { moneyText } from './money-texts';
+import { moneyText } from '../../common/money-texts';
 import { Texts, billNumber, isInvoiced, methodText, yesNo } from './ticket-texts';
 import { SheetColumn, byNumber, byOrderNo, byTime } from './ui-sheet/sheet-column';
 

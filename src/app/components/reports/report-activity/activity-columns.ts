@@ -16,7 +16,7 @@ import {
 } from 'ionicons/icons';
 import { localTime } from '../../../modules/model/local-time';
 import type { Place } from '../../../modules/model/place';
-import { moneyText } from '../common/money-texts';
+import { moneyText } from '../../common/money-texts';
 import { Texts, statusText } from '../common/ticket-texts';
 import { SheetColumn, SheetIcon, byNumber, byOrderNo } from '../common/ui-sheet/sheet-column';
 import { LogRow, eventText, textOf } from './event-text';

@@ -1,4 +1,4 @@
-import { moneyText } from '../common/money-texts';
+import { moneyText } from '../../common/money-texts';
 import type { Texts } from '../common/ticket-texts';
 
 /** One line of the log, by the names of its columns, as it was received. */

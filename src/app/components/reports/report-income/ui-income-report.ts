@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import type { Ticket } from '../../../modules/model/ticket';
 import { UiChart } from '../../common/ui-chart/ui-chart';
-import { timeText } from '../common/date-texts';
-import { moneyText } from '../common/money-texts';
+import { timeText } from '../../common/date-texts';
+import { moneyText } from '../../common/money-texts';
 import { ReportScreen } from '../common/report-screen';
 import { ticketColumns } from '../common/ticket-columns';
 import { methodText, originText, statusText } from '../common/ticket-texts';

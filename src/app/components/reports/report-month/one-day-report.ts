@@ -5,7 +5,7 @@ import type { Place } from '../../../modules/model/place';
 import { sumCents, toCents } from '../../../modules/model/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import { GREY, barChart } from '../common/charts';
-import { monthIndex, two, weekdayIndex } from '../common/date-texts';
+import { monthIndex, two, weekdayIndex } from '../../common/date-texts';
 import { daysLater } from '../report-period/periods';
 
 /** What happened in a month: its closings of the till, and the tickets that were paid. */

@@ -1,5 +1,5 @@
 import type { PeriodConfig, PeriodLength, PeriodRecord } from '../../../modules/report-service';
-import { clockText, monthIndex, two, weekdayIndex } from '../common/date-texts';
+import { clockText, monthIndex, two, weekdayIndex } from '../../common/date-texts';
 
 export const STEPS: readonly PeriodLength[] = ['DAY', 'WEEK', 'MONTH', '3MONTH', 'YEAR'];
 

@@ -6,7 +6,7 @@ import { syncService } from '../../../modules/sync-service';
 import { viewService } from '../../../modules/view-service';
 import { IonIcon } from '../../common/icons';
 import { UiInput } from '../../common/ui-input/ui-input';
-import { dayText, timeText } from '../common/date-texts';
+import { dayText, timeText } from '../../common/date-texts';
 import { UiTool } from '../common/ui-tool/ui-tool';
 import {
     STEPS,

@@ -3,7 +3,7 @@ import type { languageService } from '../../../modules/common/language-service';
 import { toCents } from '../../../modules/model/price-parts';
 import type { ProductSales } from '../../../modules/report-service';
 import { rankingChart } from '../common/charts';
-import { briefMoney } from '../common/money-texts';
+import { briefMoney } from '../../common/money-texts';
 
 const TOP = 30;
 

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { moneyText } from '../common/money-texts';
+import { moneyText } from '../../common/money-texts';
 import { ReportScreen } from '../common/report-screen';
 import { UiPrintHost } from '../common/ui-print-host/ui-print-host';
 import { UiRanking } from '../common/ui-ranking/ui-ranking';

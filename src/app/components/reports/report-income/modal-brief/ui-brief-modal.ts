@@ -1,21 +1,18 @@
 import { ChangeDetectionStrategy, Component, ElementRef, Input, inject, viewChild } from '@angular/core';
 import { DialogScreen } from '../../../../modules/common/dialog-screen';
 import type { Place } from '../../../../modules/model/place';
-import type { Printer } from '../../../../modules/model/printed-page';
 import { printService } from '../../../../modules/print-service';
 import { IonIcon } from '../../../common/icons';
 import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
-import { timeText } from '../../common/date-texts';
-import { briefMoney } from '../../common/money-texts';
+import { timeText } from '../../../common/date-texts';
+import { briefMoney } from '../../../common/money-texts';
+import { PrintedHouse } from '../../../model/place/printed-house';
 import type { BriefTicket } from '../income-report';
-
-/** What no printer of the venue takes is printed by this device. */
-const THIS_DEVICE: Printer = { device: null, type: 'BAR' };
 
 /** The takings of a period as they will stand on a receipt. */
 @Component({
     selector: 'modal-brief',
-    imports: [IonIcon, UiTitleBar],
+    imports: [IonIcon, PrintedHouse, UiTitleBar],
     templateUrl: './ui-brief-modal.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -42,7 +39,7 @@ export class UiBriefModal extends DialogScreen {
 
     PrintBrief(): void {
         const page = this._printable().nativeElement.cloneNode(true) as HTMLElement;
-        void this._printService.PrintAudit(this.place, this.place.printsvc?.MainPrinter ?? THIS_DEVICE, page);
+        void this._printService.PrintAudit(this.place, this.place.printsvc?.MainPrinter ?? null, page);
         this.Cancel();
     }
 

@@ -2,8 +2,8 @@ import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { UiChart } from '../../../common/ui-chart/ui-chart';
-import { timeText } from '../../common/date-texts';
-import { printedMoney } from '../../common/money-texts';
+import { timeText } from '../../../common/date-texts';
+import { printedMoney } from '../../../common/money-texts';
 import { originText, statusText } from '../../common/ticket-texts';
 import type { IncomeReport } from '../income-report';
 

@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { UiChart } from '../../../common/ui-chart/ui-chart';
-import { timeText } from '../../common/date-texts';
-import { printedMoney } from '../../common/money-texts';
+import { timeText } from '../../../common/date-texts';
+import { printedMoney } from '../../../common/money-texts';
 import { ProductReport, RequestedOptions } from '../modal-product/product-report';
 
 /** The sales of one product on paper, every unit among them. */

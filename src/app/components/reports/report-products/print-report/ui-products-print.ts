@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { UiChart } from '../../../common/ui-chart/ui-chart';
-import { timeText } from '../../common/date-texts';
-import { printedMoney } from '../../common/money-texts';
+import { timeText } from '../../../common/date-texts';
+import { printedMoney } from '../../../common/money-texts';
 import { GraphProduct, ProductsReport, priceRange } from '../products-report';
 
 /** The products report on paper, with everything that was sold. */

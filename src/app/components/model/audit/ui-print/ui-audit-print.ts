@@ -1,0 +1,81 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { ChangeDetectionStrategy, Component, ElementRef, Input, OnInit, inject, viewChild } from '@angular/core';
+import type { Observable } from 'rxjs';
+import { languageSupport } from '../../../../modules/common/language-support';
+import type { Audit } from '../../../../modules/model/audit';
+import type { CashChange } from '../../../../modules/model/cash-change';
+import type { Place } from '../../../../modules/model/place';
+import { type ClosingReport, closingReport } from '../../../../modules/model/till';
+import { printService } from '../../../../modules/print-service';
+import { timeText } from '../../../common/date-texts';
+import { briefMoney } from '../../../common/money-texts';
+import { PrintedHouse } from '../../place/printed-house';
+
+/** The cash count report of a closing, which prints itself when `print` says so. */
+@Component({
+    selector: 'print-audit',
+    imports: [NgTemplateOutlet, PrintedHouse],
+    templateUrl: './ui-audit-print.html',
+    // One look for both: the same sheet goes with the markup to the printers.
+    styleUrls: ['../../../../../../public/assets/styles/ticket-print.css', './ui-audit-print.css'],
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiAuditPrint extends languageSupport implements OnInit {
+    @Input({ required: true }) place!: Place;
+    @Input({ required: true }) audit!: Audit;
+    @Input() print: Observable<void> | null = null;
+
+    private readonly _print = inject(printService);
+    private readonly _page = viewChild.required<ElementRef<HTMLElement>>('page');
+    private _report: ClosingReport | null = null;
+
+    constructor() {
+        super();
+        const forget = () => (this._report = null);
+        this.FollowHeld(
+            () => this.audit,
+            audit => audit.OnRefresh,
+            forget,
+        );
+        this.FollowHeld(
+            () => this.audit.auditinfo,
+            totals => totals.OnRefresh,
+            forget,
+        );
+    }
+
+    ngOnInit(): void {
+        if (this.print) this.Follow(this.print, () => void this.PrintAudit());
+    }
+
+    get Report(): ClosingReport {
+        return (this._report ??= closingReport(this.audit));
+    }
+
+    protected CashDoneBy({ session }: CashChange): string | null {
+        return session?.user?.fullname ?? null;
+    }
+
+    protected CashAmount({ amount }: CashChange): string {
+        const sign = !amount ? '' : amount > 0 ? '+ ' : '- ';
+        return sign + this.money(Math.abs(amount ?? 0));
+    }
+
+    protected time(moment: Date | null): string {
+        return moment ? timeText(moment) : '';
+    }
+
+    protected money(amount: number | null | undefined): string {
+        return briefMoney(amount ?? 0) + this.tr('@currency');
+    }
+
+    /** What was not taken stands on the report as a loss. */
+    protected lost(amount: number | null | undefined): string {
+        return this.money(-(amount ?? 0) || 0);
+    }
+
+    async PrintAudit(): Promise<void> {
+        const page = this._page().nativeElement.cloneNode(true) as HTMLElement;
+        await this._print.PrintAudit(this.place, this.place.printsvc?.MainPrinter ?? null, page);
+    }
+}
