@@ -490,7 +490,12 @@ export abstract class DataObject extends RelatedObject {
             this._EmitRefresh();
             return;
         }
-        this._tick_subscription ??= this.data.Clock.OnRefreshTick.pipe(take(1)).subscribe(() => {
+        this._tick_subscription ??= this._RefreshAtTick();
+    }
+
+    /** Apart, since a function that holds another one takes memory at each call: a load asks for most refreshes in vain. */
+    private _RefreshAtTick(): Subscription {
+        return this.data.Clock.OnRefreshTick.pipe(take(1)).subscribe(() => {
             this._tick_subscription = null;
             this._EmitRefresh();
         });

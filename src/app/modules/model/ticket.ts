@@ -577,9 +577,11 @@ export class Ticket extends TicketRecords {
 
     /** Somebody works on the ticket here. What the server sends has its sums already. */
     private get _IsWorked(): boolean {
-        if (this.isopen || this.IsChanged) return true;
         // During a load thousands of units come before their tickets, and each would look at the others.
-        if (!this.IsLoaded) return false;
+        return this.isopen || this.IsChanged || (this.IsLoaded && this._hasChangedItems());
+    }
+
+    private _hasChangedItems(): boolean {
         return CHARGED.some(name => this._lists[name]?.Some(child => child.IsChanged));
     }
 

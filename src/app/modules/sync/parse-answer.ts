@@ -4,6 +4,7 @@ import { TimeSlice } from '../store/time-slice';
 const PIECE = 100_000;
 /** Between two rows. Within a value the quotes would be escaped, so this never stands there. */
 const NEXT_ROW = new TextEncoder().encode('},{"table":"');
+const [OPEN, CLOSE, COMMA] = new TextEncoder().encode('[],');
 
 /** Parses an answer with any number of rows while it arrives, with pauses in which the page draws. */
 export const ParseAnswer = parseRows('updates');
@@ -17,7 +18,7 @@ async function parse<Name extends string, T extends Record<Name, unknown[]>>(
     list: Name,
     body: ReadableStream<Uint8Array>,
 ): Promise<T> {
-    const start = `"${list}":[`;
+    const start = `"${list}":`;
     const reader = body.getReader();
     const decoder = new TextDecoder();
     const slice = new TimeSlice();
@@ -34,20 +35,23 @@ async function parse<Name extends string, T extends Record<Name, unknown[]>>(
                 size *= 2;
                 continue;
             }
-            let rows = decoder.decode(bytes.subarray(0, end));
+            // The comma behind the last row ends this list, and then begins the next: brackets around a text would copy it.
+            bytes[end] = CLOSE;
+            let rows = decoder.decode(bytes.subarray(0, end + 1));
             if (!head) {
-                const begin = rows.indexOf(start) + start.length;
+                const begin = rows.indexOf(`${start}[`) + start.length;
                 if (begin < start.length) {
+                    bytes[end] = COMMA;
                     size = Infinity;
                     break;
                 }
                 head = rows.slice(0, begin);
                 rows = rows.slice(begin);
             }
-            // Without the comma.
-            bytes = bytes.subarray(end + 1);
+            bytes[end] = OPEN;
+            bytes = bytes.subarray(end);
             size = PIECE;
-            pieces.push(JSON.parse(`[${rows}]`) as unknown[]);
+            pieces.push(JSON.parse(rows) as unknown[]);
             await slice.Rest();
         }
     }
