@@ -145,7 +145,7 @@ function quiet<S, K extends object = object>(known: K): K & Mocked<S> {
 /** Fills with the texts that somebody asks for and no table has. */
 async function unknownTexts(): Promise<ReadonlySet<string>> {
     const language = TestBed.inject(languageService);
-    await language.LoadModule('main');
+    for (const name of ['main', 'guest']) await language.LoadModule(name);
     const unknown = new Set<string>();
     const tr = language.tr.bind(language);
     vi.spyOn(language, 'tr').mockImplementation((id, args) => {

@@ -11,6 +11,7 @@ import { KbTextArea } from './ui-keyboard/kb-text-area';
 import { UiKioskBoard } from './ui-kiosk/ui-kiosk-board';
 import { UiKioskInput } from './ui-kiosk/ui-kiosk-input';
 import { UiLanguage } from './ui-language/ui-language';
+import { UiPaypalTicket } from './ui-paypal/ui-paypal';
 import { UiPicker } from './ui-picker/ui-picker';
 import { UiSearch } from './ui-search/ui-search';
 import { UiTextarea } from './ui-textarea/ui-textarea';
@@ -30,6 +31,7 @@ const CONTROLS = [
     UiKioskBoard,
     UiKioskInput,
     UiLanguage,
+    UiPaypalTicket,
     UiPicker,
     UiSearch,
     UiTextarea,

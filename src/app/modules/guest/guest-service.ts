@@ -55,7 +55,7 @@ export class guestService {
             return false;
         }
         if (outcome === 'waiting') this._tell('primary', '@place_order_waiting');
-        else if (status === 'AC') this._toast.ShowAlert('primary', this._lang.tr('@place_ticket_sent_toast'), SENT_MS);
+        else if (status === 'AC') this._tellSent();
         return true;
     }
 
@@ -83,7 +83,10 @@ export class guestService {
                 transaction.SendCommit(request);
             }
         }, true);
-        return isTaken ? this._settle(requests) : 'refused';
+        const outcome = isTaken ? this._settle(requests) : 'refused';
+        // Where guests pay first, this is what sends the order.
+        if (outcome === 'sent' && tickets.some(({ place }) => place?.IsPrepay)) this._tellSent();
+        return outcome;
     }
 
     /** Ends calls of the guest. What staff owe stays. */
@@ -113,6 +116,10 @@ export class guestService {
         const names = new Set(missingUnits(ticket).map(({ product }) => product?.name ?? ''));
         if (names.size) this._tell('danger', '@place_order_missing', [[...names].join(', ')]);
         return names.size > 0;
+    }
+
+    private _tellSent(): void {
+        this._toast.ShowAlert('primary', this._lang.tr('@place_ticket_sent_toast'), SENT_MS);
     }
 
     private _tell(color: string, text: string, args: string[] = []): void {

@@ -16,6 +16,9 @@ import { cashAsking } from '../../model/ticket/cash-asking';
 import { elapsed } from '../../../modules/common/elapsed';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 
+/** The bills that the guest has ticked stay so while the panel is closed. */
+const chosen = new WeakSet<Ticket>();
+
 /** Which of the table's bills a guest pays, and how. */
 @Component({
     selector: 'ui-payment',
@@ -38,7 +41,6 @@ export class UiPayment extends languageSupport {
     private readonly _near = inject(nearByControl);
     private readonly _cash = inject(cashAsking);
     private _tickets: readonly Ticket[] | null = null;
-    private readonly _chosen = new Set<Ticket>();
 
     constructor() {
         super();
@@ -61,7 +63,7 @@ export class UiPayment extends languageSupport {
 
     get Selected(): readonly Ticket[] {
         const { Tickets } = this;
-        return Tickets.length === 1 ? Tickets : Tickets.filter(ticket => this._chosen.has(ticket));
+        return Tickets.length === 1 ? Tickets : Tickets.filter(ticket => chosen.has(ticket));
     }
 
     get price(): number {
@@ -90,7 +92,7 @@ export class UiPayment extends languageSupport {
     }
 
     OnToggle(ticket: Ticket): void {
-        if (!this._chosen.delete(ticket)) this._chosen.add(ticket);
+        if (!chosen.delete(ticket)) chosen.add(ticket);
     }
 
     OnShowTicket(ticket: Ticket): void {
@@ -102,7 +104,7 @@ export class UiPayment extends languageSupport {
     }
 
     OnCheckTicket(ticket: Ticket): void {
-        this._chosen.add(ticket);
+        chosen.add(ticket);
         this.OnHideTicket();
     }
 
@@ -130,12 +132,12 @@ export class UiPayment extends languageSupport {
     }
 
     private async _pay(payment: WaiterPayment): Promise<boolean> {
-        const chosen = this.Selected;
+        const wanted = this.Selected;
         if (this.CanCash && !(await this._near.Check(this.place))) return false;
-        const cash = payment === 'PAYCASH' ? await this.OnPaycash(chosen) : null;
+        const cash = payment === 'PAYCASH' ? await this.OnPaycash(wanted) : null;
         if (cash === undefined) return false;
         // Staff may have settled some meanwhile.
-        const tickets = chosen.filter(ticket => this.Tickets.includes(ticket) && !ticket.IsPaid);
+        const tickets = wanted.filter(ticket => this.Tickets.includes(ticket) && !ticket.IsPaid);
         if (!tickets.length) return false;
         if (payment === 'PAYCASH') shareCash(tickets, cash);
         return (await this._guest.AskPayment(tickets, payment)) !== 'refused';
