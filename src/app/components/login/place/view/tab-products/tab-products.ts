@@ -215,6 +215,7 @@ export class TabProducts extends languageSupport implements OnChanges {
     async OnImportProducts(chooser: HTMLInputElement): Promise<void> {
         const [file] = chooser.files ?? [];
         chooser.value = '';
+        this.menu.set(false);
         if (file) await this._file.Import(this.place, file);
     }
 

@@ -1,0 +1,54 @@
+import { readFile } from 'node:fs/promises';
+import { expect, it } from 'vitest';
+import { insert } from '../server/testing/venue';
+import { Catalogue } from './screens/catalogue';
+import { OWNER, PHONE, TABLET, journey } from './support/journey';
+import { followBar } from './support/tables';
+
+const bar = journey();
+
+const open = async (device = TABLET) => new Catalogue((await bar.enter(OWNER, device)).page).open();
+
+it('changes a price on a phone, which the others see', async () => {
+    const [phone, tablet] = [await open(PHONE), await open()];
+    await tablet.choose('cervezas');
+    await phone.choose('cervezas', 'cana');
+    await phone.edit();
+    await phone.fill('price', '195');
+    await phone.accept();
+    await expect.poll(() => tablet.card('cana').textContent()).toContain('1,95');
+    for (const { page } of [phone, tablet]) await page.context().close();
+});
+
+it('exports the catalogue, and imports it into a new venue with its groups, prices and options', async () => {
+    const { page } = await open();
+    await page.getByTestId('tabproducts-options-button').click();
+    const [download] = await Promise.all([
+        page.waitForEvent('download'),
+        page.getByTestId('tabproducts-export-button').click(),
+    ]);
+    const file = await download.path();
+    await page.getByTestId('modal-alert-button-ok').click();
+    const catalogue = new Catalogue(page);
+    const before = await catalogue.names();
+    const owner = await followBar(bar.url);
+    const user = owner.all('PLACE').find(({ name }) => name === 'Bar La Esquina')!.user;
+    await owner.sync(
+        insert('PLACE', { name: 'Bar Nuevo', status: 'AC' }, { user: { table: 'USER', objid: user as string } }),
+    );
+    await page.getByTestId('place-close-button').click();
+    await page.getByTestId('user-place-bar_nuevo-select').click();
+    await catalogue.open();
+    await page.getByTestId('tabproducts-options-button').click();
+    await page.getByTestId('tabproducts-import-catalog').setInputFiles({
+        name: 'catalog.zip',
+        mimeType: 'application/zip',
+        buffer: await readFile(file),
+    });
+    await expect.poll(async () => (await catalogue.names()).sort()).toEqual(before.sort());
+    await catalogue.choose('raciones', 'entrecot_a_la_brasa');
+    const shown = page.locator('ui-product-edit');
+    await expect.poll(() => shown.textContent()).toContain('Patatas fritas');
+    expect(await page.getByTestId('productedit-price-text').textContent()).toContain('17.90');
+    await page.context().close();
+});
