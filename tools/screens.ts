@@ -47,6 +47,24 @@ async function offers(venue: Venue): Promise<void> {
     await venue.page.getByTestId('offeredit-name-text').waitFor();
 }
 
+/** The list of orders, and one of them in the state that its class tells. */
+async function tickets(venue: Venue, chooser: 'all' | 'opn' | 'cls' = 'all'): Promise<Page> {
+    const { page } = await venue.shown();
+    const list = page.locator('ui-tab-tickets');
+    // It stands beside the tables where there is room.
+    if (!(await list.isVisible())) await page.getByTestId('placeview-tickets-footer').click();
+    await page.getByTestId(`tabtickets-${chooser}-button`).click();
+    await page.locator('ui-ticket-thumbnail').first().waitFor();
+    return page;
+}
+
+async function ticket(venue: Venue, ...taps: string[]): Promise<void> {
+    const page = await tickets(venue, 'opn');
+    await page.locator('ui-ticket-thumbnail .face').first().click();
+    for (const id of taps) await page.getByTestId(id).click();
+    await page.getByTestId('ticketview-close-button').waitFor();
+}
+
 async function extras({ page }: Venue): Promise<void> {
     await new TablesTab(page).openMenu();
     await page.getByTestId('taborder-extras-option').click();
@@ -113,6 +131,17 @@ export const SCREENS: readonly Screen[] = [
     { name: 'order-various', inside: orderVarious },
     { name: 'products', inside: products },
     { name: 'product-edit', inside: productEdit },
+    { name: 'tickets', inside: venue => tickets(venue) },
+    {
+        name: 'tickets-filter',
+        inside: async venue => (await tickets(venue)).getByTestId('tabtickets-options-button').click(),
+    },
+    { name: 'ticket', inside: venue => ticket(venue) },
+    { name: 'ticket-options', inside: venue => ticket(venue, 'ticketview-options-button') },
+    {
+        name: 'ticket-split',
+        inside: venue => ticket(venue, 'ticketview-options-button', 'ticketview-split-option'),
+    },
     { name: 'offers', inside: offers },
     { name: 'extras', inside: extras },
     { name: 'till', inside: till },

@@ -5,6 +5,8 @@ import type { DataFolder } from '../folder';
 import { sealed, withPictures } from './sealed-page';
 
 const REPEATED_MS = 10_000;
+/** Such a slip comes again only when the answer to it was lost. */
+const NAMED_SLIP = /<div class="slip" id="/;
 /** So many that nobody pushes the slips of an evening out. */
 const MOST_PAGES = 5000;
 const MOST_COPIES = 10;
@@ -31,9 +33,10 @@ export function spoolPage(
     const kept = readdirSync(path)
         .filter(name => name.endsWith('.html'))
         .sort();
+    const isNamed = NAMED_SLIP.test(page);
     const isRepeated = kept.some(name => {
         const [time, its, from] = name.slice(0, -5).split('-');
-        return its === content && from !== source && now - Number(time) < REPEATED_MS;
+        return its === content && (isNamed || (from !== source && now - Number(time) < REPEATED_MS));
     });
     if (isRepeated) return false;
     const note = Object.entries(parameters).map(([name, value]) => `${name}: ${value ?? ''}`);

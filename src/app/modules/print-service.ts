@@ -72,7 +72,12 @@ export class printService {
     }
 
     /** An order slip, for the print service alone. False when it was not printed: then the order must not count as sent. */
-    SendChange(source: string, ticket: Ticket, device: Printer, elem: Element | null): Promise<boolean> {
+    SendChange(
+        source: string,
+        ticket: Pick<Ticket, 'objref' | 'orderno' | 'place'>,
+        device: Printer,
+        elem: Element | null,
+    ): Promise<boolean> {
         // Another slip of the same ticket is another order: only the very same one is dropped.
         return this._once(`slip ${ticket.objref} ${elem?.innerHTML}`, device, async () => {
             this._log('ticket change printing', device, source);

@@ -3,6 +3,7 @@ import type { InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { fromServerTime } from '@wire/time';
 import { BehaviorSubject, Subject } from 'rxjs';
+import type { SlipBlock, SlipHead } from './model/order-slip';
 import type { LastInvoice } from './model/surroundings';
 import { ActionsLog, ActionsReport, LoggedTicket } from './store/actions-log';
 import { database, smallStore } from './store/database';
@@ -10,7 +11,7 @@ import { KeyValues } from './store/key-values';
 import { mergeItem } from './store/merged-rows';
 import { openPages } from './store/open-pages';
 import { addressToken } from './store/page-address';
-import { PageKeys } from './store/page-keys';
+import { PageList } from './store/page-list';
 import { CacheRecord, RowCache } from './store/row-cache';
 import { LastServed, ServedCounters } from './store/served-counters';
 
@@ -26,6 +27,17 @@ export interface TokenRecord {
     session: string;
     placeid: string | null;
     orderid: string | null;
+}
+
+/** An order slip that waits for its printer. */
+export interface StoredSlip {
+    readonly id: string;
+    readonly place: string;
+    /** The printer's identifier, or of an old one its device name. */
+    readonly printer: string;
+    readonly made: number;
+    readonly head: SlipHead;
+    readonly block: SlipBlock;
 }
 
 const NO_TOKEN: TokenRecord = { session: '', placeid: null, orderid: null };
@@ -48,6 +60,7 @@ interface PlaceReference {
 const LOGIN = 'zbo-stored-logindata';
 const LOGOUT = 'zbo-stored-logout';
 const CHANGES = 'zbo-stored-syncdata';
+const SLIPS = 'zbo-stored-orderslips';
 const DEVICE = 'zbo-stored-deviceuuid-v2';
 const CAMPAIGN = 'zbo-logger-campaignkey';
 const SERVED = 'zbo-stored-ticketserved_';
@@ -72,7 +85,8 @@ export class storeService {
     private readonly _values = new KeyValues(inject(database));
     private readonly _small = inject(smallStore);
     private readonly _address = inject(addressToken);
-    private readonly _changes = new PageKeys(this._values, inject(openPages), CHANGES);
+    private readonly _changes = new PageList<ChangeRecord>(this._values, inject(openPages), CHANGES);
+    private readonly _slips = new PageList<StoredSlip>(this._values, inject(openPages), SLIPS);
     private readonly _caches = new Map<string, RowCache>();
     private readonly _counters = new Map<string, ServedCounters>();
     private readonly _logs = new Map<string, ActionsLog>();
@@ -114,25 +128,27 @@ export class storeService {
 
     /** Answers whether the list is stored; most callers need not wait. */
     async SetChanges(changes: readonly ChangeRecord[]): Promise<boolean> {
-        const keys = await this._changes.Claim();
-        const stored = await this._values._SetStorage(keys[0], changes);
+        const stored = await this._changes.Set(changes);
         if (this.OnUnsaved.value === stored) this.OnUnsaved.next(!stored);
-        // What other pages had left behind is in this list now.
-        if (stored) for (const key of keys.splice(1)) void this._values._DelStorage(key);
         return stored;
     }
 
     /** What this page has stored, and what pages that have ended left behind; the newest last. */
-    async GetChanges(): Promise<ChangeRecord[] | null> {
-        const keys = await this._changes.Claim();
-        const lists = await Promise.all(keys.map(key => this._values._GetStorage<ChangeRecord[]>(key)));
-        const found = lists.filter(list => list !== null);
-        return found.length ? found.reverse().flat() : null;
+    GetChanges(): Promise<ChangeRecord[] | null> {
+        return this._changes.Get();
     }
 
-    async ClearChanges(): Promise<void> {
-        const keys = await this._changes.Claim();
-        await Promise.all(keys.map(key => this._values._DelStorage(key)));
+    ClearChanges(): Promise<void> {
+        return this._changes.Clear();
+    }
+
+    /** The order slips that no printer has taken yet. */
+    SetSlips(slips: readonly StoredSlip[]): Promise<boolean> {
+        return this._slips.Set(slips);
+    }
+
+    async GetSlips(): Promise<readonly StoredSlip[]> {
+        return (await this._slips.Get()) ?? [];
     }
 
     async SetToken(token: string | null): Promise<void> {

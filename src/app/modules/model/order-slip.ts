@@ -12,6 +12,40 @@ export interface SlipChanges {
     readonly modified: boolean;
 }
 
+/**
+ * Takes what was changed since the last slips, when those who prepare the order have to hear of it now. Where payment
+ * comes first, whoever took it tells of all that was paid.
+ */
+export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | null {
+    const { place, printed, products, payment, status } = ticket;
+    const isGone = status === 'CC' || status === 'DE';
+    if (!place || !ticket.IsRecent || (!isGone && !ticket.IsValid)) return null;
+    const isWaiting = place.IsPrepay && !ticket.IsPaid && !printed;
+    if (isWaiting && !isGone) return null;
+    const edits = ticket.TakeEdits();
+    // Of an order that was never paid nobody has heard.
+    if (isWaiting) return null;
+    const isNew = place.IsPrepay && isPaidHere && !printed && payment !== 'PAYPAL' && !isGone;
+    const all = isNew ? products.filter(item => item.status === 'AC') : [];
+    const added = new Set([...all, ...(edits?.added ?? [])]);
+    const changes = { ...withoutPairs([...added], [...(edits?.removed ?? [])]), modified: edits?.notes ?? false };
+    return changes.modified || changes.toInsert.length || changes.toDelete.length ? changes : null;
+}
+
+/** What was taken off and ordered again just as it was changes nothing. */
+function withoutPairs(toInsert: readonly TicketProduct[], toDelete: readonly TicketProduct[]) {
+    const removed = [...toDelete];
+    const added = toInsert.filter(item => {
+        const at = removed.findIndex(other => likeness(other) === likeness(item));
+        if (at >= 0) removed.splice(at, 1);
+        return at < 0;
+    });
+    return { toInsert: added, toDelete: removed };
+}
+
+const likeness = ({ product, weight, comments, options }: TicketProduct) =>
+    JSON.stringify([product?.objref, weight, comments, options.map(({ option }) => option?.objref).sort()]);
+
 /** As much of a printer as tells what it prints. */
 export interface SlipPrinter {
     readonly type: string | null;
@@ -78,7 +112,7 @@ function prints({ type, updates, products = [] }: SlipPrinter, product: Product 
 export function slipHead(ticket: Ticket, at: Date): SlipHead {
     return {
         isnew: !ticket.printed,
-        toccl: ticket.ToCancel,
+        toccl: ticket.ToCancel || ticket.status === 'DE',
         order: ticket.orderno ?? '',
         table: ticket.qrcode?.number ?? null,
         comments: ticket.comments,

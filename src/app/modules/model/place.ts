@@ -8,7 +8,7 @@ import type { QrCode } from './qr-code';
 import { REFRESH_TARGETS, RefreshTarget, targetsOf } from './refresh-targets';
 import { searchTool } from './search-tool';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
-import { Ticket } from './ticket';
+import { Ticket, type TicketEvent } from './ticket';
 import { commitTickets } from './commit-tickets';
 import type { User } from './user';
 
@@ -22,6 +22,8 @@ export class Place extends PlaceSettings {
     /** A ticket is about to leave the cart. */
     readonly OnCart = new Subject<void>();
     readonly OnCommit = new Subject<void>();
+    /** One of its tickets is to be printed, opens the drawer, or was committed. */
+    readonly OnTicket = new Subject<TicketEvent>();
     private readonly _targets = new Map<RefreshTarget, Subject<void>>();
     private _pending: Set<RefreshTarget> | null = null;
 

@@ -22,7 +22,7 @@ export class TicketCommit {
         const { print, drawer, isauto } = ticket.TakePrintRequests();
         // The drawer opens while the rest is still being worked out.
         if (drawer) {
-            ticket.OnDrawer.next({ isauto });
+            ticket.Announce('OnDrawer', isauto);
             log('On drawer check');
         }
         const release = await this._waitForLastCommit();
@@ -40,7 +40,7 @@ export class TicketCommit {
             log('Keep ticket changes');
             if (print) {
                 ticket.DoRefresh(ticket.table, true);
-                ticket.OnPrint.next({ isauto });
+                ticket.Announce('OnPrint', isauto);
             }
             const changes = ticket.Commit;
             ticket.data.PushChange(changes);
@@ -52,7 +52,7 @@ export class TicketCommit {
         }
         if (!(await accepted)) return false;
         log(`Commited ticket [${ticket.objid}] with flags [${ticket.flags}]`);
-        ticket.OnCommit.next();
+        ticket.Announce('OnCommit');
         return true;
     }
 

@@ -33,6 +33,13 @@ const PAYMENT_REQUESTS: readonly (string | null)[] = ['PAYCASH', 'PAYCARD', 'REF
 
 const ORDERED: readonly (string | null)[] = ['AC', 'RD', 'PP'];
 
+/** Something that printers have to hear of; `isauto` when a payment asks for it, and no person. */
+export interface TicketEvent {
+    readonly ticket: Ticket;
+    readonly event: 'OnPrint' | 'OnDrawer' | 'OnCommit';
+    readonly isauto: boolean;
+}
+
 /** What was typed when a product was ordered. */
 export interface ItemInfo {
     readonly fixedp?: number | null;
@@ -56,8 +63,6 @@ const valued = (value: number) => ({ ...priceParts(value), Val: value });
 export class Ticket extends TicketRecords {
     /** A payment that waits until the invoice which the ticket needs has been made. */
     pendpay: PaymentCode | null = null;
-    /** A print of the receipt is under way, wherever it was asked for. */
-    printing = false;
     private _control: TicketControl | null = null;
     private _sums: TicketUpdate | null = null;
     private readonly _commit = new TicketCommit(this);
@@ -72,7 +77,7 @@ export class Ticket extends TicketRecords {
 
     // Events
 
-    get OnPrint(): Subject<{ isauto: boolean; drawer?: boolean }> {
+    get OnPrint(): Subject<{ isauto: boolean }> {
         return this._Stream('OnPrint');
     }
 
@@ -94,6 +99,15 @@ export class Ticket extends TicketRecords {
 
     get OnPayment(): Subject<void> {
         return this._Stream('OnPayment');
+    }
+
+    /**
+     * Tells the venue as well, whose printing follows all tickets: the screen on which this one was changed may be gone
+     * by now.
+     */
+    Announce(event: TicketEvent['event'], isauto = false): void {
+        (this[event] as Subject<unknown>).next({ isauto });
+        this.place?.OnTicket.next({ ticket: this, event, isauto });
     }
 
     private get _update(): TicketUpdate {
@@ -250,6 +264,8 @@ export class Ticket extends TicketRecords {
             return;
         }
         if (!silent) this.OnCancel.next();
+        // What is ready already concerns neither bar nor kitchen.
+        for (const item of this.products) if (item.status === 'AC' && !item.HasEvent('RD')) this.DoChange('del', item);
         this.status = 'CC';
     }
 
@@ -418,7 +434,7 @@ export class Ticket extends TicketRecords {
     /** With `oncommit` the next commit prints, when the ticket has its number. */
     DoPrint(drawer = false, isauto = false, oncommit = false): void {
         if (!oncommit) {
-            this.OnPrint.next({ isauto, drawer });
+            this.Announce('OnPrint', isauto);
             return;
         }
         this._print_requested = true;
@@ -571,7 +587,11 @@ export class Ticket extends TicketRecords {
         }
         const before = this.IsLoaded ? this.status : null;
         const changed = super.OnUpdate(row);
-        if (before && before !== 'PD' && this.status === 'PD') this.OnPayment.next();
+        if (before && before !== 'PD' && this.status === 'PD') {
+            this.OnPayment.next();
+            // Where payment comes first, the device that took it tells the kitchen of all that was paid.
+            if (this.place?.IsPrepay && this.payment !== 'PAYPAL') this.TakeEdits();
+        }
         return changed;
     }
 

@@ -19,7 +19,7 @@ const PRESSED_MS = 100;
     selector: 'ui-menu',
     template: `
         @if (open) {
-            <div class="around" (click)="onClose.emit()"></div>
+            <div class="around" [attr.data-id]="area" (click)="onClose.emit()"></div>
             <div class="zb-menu" [attr.aria-label]="title" role="group" (click)="Later(pressed, close)">
                 <h3 class="zb-section">{{ title }}</h3>
                 <ng-content />
@@ -33,6 +33,8 @@ const PRESSED_MS = 100;
 export class UiMenu extends languageSupport implements OnChanges {
     @Input({ required: true }) open = false;
     @Input({ required: true }) title = '';
+    /** The `data-id` of what lies around the menu, and closes it. */
+    @Input() area: string | null = null;
 
     @Output() readonly onClose = new EventEmitter<void>();
 

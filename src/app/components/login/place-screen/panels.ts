@@ -99,7 +99,10 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         ...tables,
         load: () => import('../place/view/tab-order/tab-order').then(({ TabOrder }) => TabOrder),
     },
-    'ui-tab-tickets': tickets,
+    'ui-tab-tickets': {
+        ...tickets,
+        load: () => import('../place/view/tab-tickets/tab-tickets').then(({ TabTickets }) => TabTickets),
+    },
     'ui-tab-products': {
         ...products,
         load: () => import('../place/view/tab-products/tab-products').then(file => file.TabProducts),

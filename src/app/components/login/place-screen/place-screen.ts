@@ -2,8 +2,9 @@ import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal, viewChild } from '@angular/core';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
-import { distinctUntilChanged, map, merge } from 'rxjs';
+import { Subscription, distinctUntilChanged, map, merge } from 'rxjs';
 import { backService } from '../../../modules/common/back-service';
+import { insist } from '../../../modules/common/insist';
 import { languageSupport } from '../../../modules/common/language-support';
 import { toastService } from '../../../modules/common/toast-service';
 import { dataService } from '../../../modules/data-service';
@@ -61,6 +62,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private readonly _sync = inject(syncService);
     /** The printing gets ready when it is created: the venue comes first. */
     private readonly _injector = inject(Injector);
+    private readonly _printing = insist(() => import('../../model/ticket/ticket-printing'));
+    private readonly _printed = new Subscription();
     private readonly _toast = inject(toastService);
     private readonly _data = inject(dataService);
     protected readonly view = inject(viewService);
@@ -98,6 +101,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     }
 
     ngOnDestroy(): void {
+        this._printed.unsubscribe();
         this._gate.OnDestroy();
         this._layers.Show(0);
         console.log('[INITIALIZING] Place has been released');
@@ -140,6 +144,9 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     private _onLoaded(): void {
         console.log('[PLACE] is now loaded!');
+        void this._printing.then(({ ticketPrinting }) => {
+            if (!this._printed.closed) this._printed.add(this._injector.get(ticketPrinting).Follow(this.place!));
+        });
         this.Redraw();
         this.Later(RENDERED_MS, () => this.OnRendered());
     }

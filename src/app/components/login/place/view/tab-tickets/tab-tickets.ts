@@ -1,0 +1,241 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    EventEmitter,
+    Input,
+    OnChanges,
+    Output,
+    SimpleChanges,
+    inject,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { Subscription } from 'rxjs';
+import { languageSupport } from '../../../../../modules/common/language-support';
+import { dataService } from '../../../../../modules/data-service';
+import type { Place } from '../../../../../modules/model/place';
+import type { Ticket } from '../../../../../modules/model/ticket';
+import type { User } from '../../../../../modules/model/user';
+import { syncService } from '../../../../../modules/sync-service';
+import { PanelRequest, viewService } from '../../../../../modules/view-service';
+import { IonIcon } from '../../../../common/staff-icons';
+import { UiHidden } from '../../../../common/ui-hidden/ui-hidden';
+import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
+import { PickerOption, PickerValue } from '../../../../common/ui-picker/picker-option';
+import { UiPicker } from '../../../../common/ui-picker/ui-picker';
+import { UiTicketThumbnail } from '../../../../model/ticket/ui-ticket-thumbnail/ui-ticket-thumbnail';
+import { UiTicketView } from '../../../../model/ticket/ui-ticket-view/ui-ticket-view';
+import { TicketLists } from './ticket-lists';
+
+type Chooser = 'all' | 'opn' | 'cls';
+
+/** So many cards are drawn at once. More follow when somebody scrolls to their end. */
+const CARDS = 25;
+const AHEAD_PX = 1_000;
+/** While thousands of older tickets arrive. */
+const LOADING_MS = 1_000;
+
+const CHOICES: Readonly<Record<Chooser, object>> = {
+    all: { all: true, opn: false, rdy: false, pay: false, cls: false },
+    opn: { all: false, opn: true, rdy: true, pay: true, cls: false },
+    cls: { all: false, opn: false, rdy: false, pay: false, cls: true },
+};
+
+/** The orders of the last hours, and whichever older ones are still open. One of them may lie over the list. */
+@Component({
+    selector: 'ui-tab-tickets',
+    imports: [IonIcon, ReactiveFormsModule, UiHidden, UiPanelBar, UiPicker, UiTicketThumbnail, UiTicketView],
+    templateUrl: './tab-tickets.html',
+    styleUrl: './tab-tickets.css',
+    host: { '[class.bare]': '!view.Scrollbar' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TabTickets extends languageSupport implements OnChanges {
+    @Input() user: User | null = null;
+    @Input({ required: true }) place!: Place;
+    @Input() ticket: Ticket | null = null;
+
+    @Output() readonly onPanel = new EventEmitter<PanelRequest>();
+
+    protected readonly view = inject(viewService);
+    private readonly _sync = inject(syncService);
+    private readonly _scroll = viewChild.required<ElementRef<HTMLElement>>('scroll');
+
+    protected readonly selected = signal<Ticket | null>(null);
+    protected readonly Chooser = signal<Chooser>('opn');
+    protected readonly ShowOptions = signal(false);
+    protected readonly choosers = ['all', 'opn', 'cls'] as const;
+    protected readonly filterForm = new FormGroup({
+        tbl: new FormControl<PickerValue | null>(null),
+        all: new FormControl(false, { nonNullable: true }),
+        opn: new FormControl(true, { nonNullable: true }),
+        rdy: new FormControl(true, { nonNullable: true }),
+        pay: new FormControl(true, { nonNullable: true }),
+        ccl: new FormControl(false, { nonNullable: true }),
+        cls: new FormControl(false, { nonNullable: true }),
+    });
+    protected TableFilter: PickerOption[] = [];
+
+    private readonly _lists = new TicketLists();
+    private readonly _watches = new Map<Ticket, Subscription>();
+    private _visible: ReadonlySet<Ticket> = new Set();
+    private _cards = CARDS;
+    private _waiting: Subscription | null = null;
+
+    constructor() {
+        super();
+        this.Follow(this._sync.OnRefreshPercent, () => this._refreshSoon());
+        this.Follow(inject(dataService).Clock.OnOneMinuteTick, () => this._refresh());
+        this.Follow(this.filterForm.valueChanges, () => this._filter());
+        this.FollowHeld(
+            () => this.place,
+            place => place.OnTargetRefresh('TICKET'),
+            () => this._refreshSoon(),
+        );
+        let place: Place | null = null;
+        this.FollowHeld(
+            () => this.place,
+            held => held.OnCart,
+            held => {
+                if (place === held) this.SelectTicket(null);
+                place = held;
+            },
+        );
+    }
+
+    ngOnChanges({ ticket }: SimpleChanges): void {
+        if (ticket) this.selected.set(this.ticket);
+    }
+
+    override OnDestroy(): void {
+        super.OnDestroy();
+        for (const watch of this._watches.values()) watch.unsubscribe();
+    }
+
+    // What is shown
+
+    /** Where nobody pays later and nobody follows the preparation, there is nothing to choose from. */
+    get CanApplyFilters(): boolean {
+        return !(this.place.IsPrepay && this.place.IsDirect);
+    }
+
+    get IsLoading(): boolean {
+        return !this._sync.IsStageReady || this._sync.LoadPercent.pst < 1;
+    }
+
+    get Loaded(): number {
+        return Math.round(this._sync.LoadPercent.pst * 100);
+    }
+
+    protected get title(): string {
+        const { ActiveLength } = this;
+        return ActiveLength ? this.tr('@place_tickets_title', [ActiveLength]) : this.tr('@place_tickets_empty_title');
+    }
+
+    private get _chosen(): readonly Ticket[] {
+        return this.Chooser() === 'cls' ? this._lists.closed : this._lists.recent;
+    }
+
+    get ActiveLength(): number {
+        return this._chosen.filter(ticket => this._visible.has(ticket)).length;
+    }
+
+    /** The cards with their places in the whole list. */
+    protected get cards(): readonly { ticket: Ticket; at: number }[] {
+        return this._shown(this._chosen).slice(0, this._cards);
+    }
+
+    protected get oldCards(): readonly { ticket: Ticket; at: number }[] {
+        const { ActiveLength } = this;
+        if (this.IsLoading || this.Chooser() !== 'opn' || !this.CanApplyFilters) return [];
+        return this._shown(this._lists.old).slice(0, Math.max(0, this._cards - ActiveLength));
+    }
+
+    private _shown(tickets: readonly Ticket[]): { ticket: Ticket; at: number }[] {
+        return tickets.map((ticket, at) => ({ ticket, at })).filter(({ ticket }) => this._visible.has(ticket));
+    }
+
+    // What a person does
+
+    SelectTicket(ticket: Ticket | null): void {
+        if (ticket === this.selected()) return;
+        this.selected.set(ticket);
+        // The venue could not ask for the same ticket again.
+        if (!ticket && this.ticket) this.onPanel.emit({ scnd: null, args: null });
+    }
+
+    OnChooseTickets(option: Chooser): void {
+        this.Chooser.set(option);
+        this.filterForm.patchValue(CHOICES[option]);
+        this._cards = CARDS;
+        this._scroll().nativeElement.scrollTop = 0;
+    }
+
+    OnFilterOptions(): void {
+        if (!this.ShowOptions()) this.TableFilter = this._tables();
+        this.ShowOptions.update(isOpen => !isOpen);
+    }
+
+    protected OnScroll({ scrollTop, clientHeight, scrollHeight }: HTMLElement): void {
+        const isEnd = scrollTop + clientHeight + AHEAD_PX > scrollHeight;
+        if (isEnd && this._cards < this.ActiveLength + this._lists.old.length) this._cards += CARDS;
+    }
+
+    /** The tables that have tickets, after the bar. */
+    private _tables(): PickerOption[] {
+        const tables = new Set(this.place.tickets.map(({ qrcode }) => qrcode));
+        const isBar = tables.delete(null);
+        const numbered = [...tables].map(table => ({ value: table!.objid, number: table!.number ?? '' }));
+        numbered.sort((one, other) => parseInt(one.number) - parseInt(other.number));
+        const bar = isBar ? [{ value: 0, text: this.tr('@place_ticket_filter_table_bar') }] : [];
+        const text = (number: string) => this.tr('@place_ticket_filter_table_number', [number]);
+        return [...bar, ...numbered.map(({ value, number }) => ({ value, text: text(number) }))];
+    }
+
+    // Keeping up
+
+    private _refreshSoon(): void {
+        if (this._waiting) return;
+        if (!this.IsLoading) return this._refresh();
+        this._waiting = this.Later(LOADING_MS, () => this._refresh());
+    }
+
+    private _refresh(): void {
+        this._waiting?.unsubscribe();
+        this._waiting = null;
+        this._lists.Update(this.place.tickets);
+        this._watch([...this._lists.recent, ...this._lists.old]);
+        this._filter();
+    }
+
+    /** A ticket may need nothing more, or something again. */
+    private _watch(tickets: readonly Ticket[]): void {
+        const wanted = new Set(tickets);
+        for (const [ticket, watch] of this._watches) {
+            if (wanted.has(ticket)) continue;
+            watch.unsubscribe();
+            this._watches.delete(ticket);
+        }
+        for (const ticket of wanted) {
+            if (this._watches.has(ticket)) continue;
+            const watch = ticket.OnRefresh.subscribe(() => {
+                this._lists.Forget(ticket);
+                this._refreshSoon();
+            });
+            this._watches.set(ticket, watch);
+        }
+    }
+
+    private _filter(): void {
+        const { tbl, ...filter } = this.filterForm.getRawValue();
+        const tables = (tbl?.value as unknown[] | undefined) ?? null;
+        const { place, CanApplyFilters } = this;
+        // Without a choice of states all that is recent is shown.
+        const given = { ...filter, tables, ...(CanApplyFilters ? {} : { opn: false, all: true, ccl: true }) };
+        const isIn = (ticket: Ticket) => this._lists.IsIn(ticket, given, place.IsDirect);
+        this._visible = new Set([...this._lists.recent, ...this._lists.old].filter(isIn));
+        this.Redraw();
+    }
+}

@@ -1,0 +1,33 @@
+import { Injectable, inject } from '@angular/core';
+import { alertService } from '../../../modules/common/alert-service';
+import { languageService } from '../../../modules/common/language-service';
+import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
+import { pay } from '../../../modules/model/ticket-actions';
+import { cashAsking } from './cash-asking';
+
+/** Takes the money for an order that was sent, from whichever screen shows it. */
+@Injectable({ providedIn: 'root' })
+export class ticketPaying {
+    private readonly _alert = inject(alertService);
+    private readonly _cash = inject(cashAsking);
+    private readonly _lang = inject(languageService);
+
+    /** Whether the money was taken. Otherwise `pendpay` tells whether the ticket waits for its invoice. */
+    async Pay(ticket: Ticket, method: PaymentCode): Promise<boolean> {
+        const cash = method === 'PAYCASH' ? await this._cash.Ask(ticket) : {};
+        if (!cash) return false;
+        if (!pay(ticket, method, cash.amount)) {
+            const [title, message] = ['@ticket_paid_meanwhile_title', '@ticket_paid_elsewhere'];
+            await this._alert.Tell(this._lang.tr(title), this._lang.tr(message));
+            return false;
+        }
+        return !ticket.pendpay && this.Send(ticket);
+    }
+
+    /** The change is safe on this device before it has reached the server. */
+    async Send(ticket: Ticket): Promise<boolean> {
+        const isSent = await ticket.DoCommit(false);
+        if (isSent) ticket.place?.DoRefresh('TICKET', true);
+        return isSent;
+    }
+}

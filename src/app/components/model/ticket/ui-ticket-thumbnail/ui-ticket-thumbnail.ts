@@ -1,0 +1,81 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
+import { RECENT_MS } from '@wire/time';
+import { elapsed } from '../../../../modules/common/elapsed';
+import { languageSupport } from '../../../../modules/common/language-support';
+import { dataService } from '../../../../modules/data-service';
+import { dayAndTime } from '../../../../modules/model/local-time';
+import type { Place } from '../../../../modules/model/place';
+import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
+import { IonIcon } from '../../../common/staff-icons';
+import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { paymentIcon } from '../payment-icon';
+import { ticketPaying } from '../ticket-paying';
+
+/** An order in a list, with what is done most: serve it, take its money, and, pushed aside, print it. */
+@Component({
+    selector: 'ui-ticket-thumbnail',
+    imports: [IonIcon, UiAmount],
+    templateUrl: './ui-ticket-thumbnail.html',
+    styleUrl: './ui-ticket-thumbnail.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiTicketThumbnail extends languageSupport {
+    @Input({ required: true }) place!: Place;
+    @Input({ required: true }) ticket!: Ticket;
+    /** Elsewhere than in "view" the card is only to be chosen. */
+    @Input() action = 'view';
+
+    /** The payment waits for an invoice. */
+    @Output() readonly onInvoice = new EventEmitter<void>();
+
+    private readonly _paying = inject(ticketPaying);
+    protected readonly paymentIcon = paymentIcon;
+
+    constructor() {
+        super();
+        this.Follow(inject(dataService).Clock.OnOneMinuteTick);
+        this.FollowHeld(
+            () => this.ticket,
+            ticket => ticket.OnRefresh,
+        );
+        this.FollowHeld(
+            () => this.place,
+            place => place.OnTargetRefresh('PLACE'),
+        );
+    }
+
+    get ElapsedTime(): string {
+        const { created } = this.ticket;
+        if (created && created.getTime() < Date.now() - RECENT_MS) return this._moment(created);
+        return this.tr(...elapsed('@elapsed_time_', created));
+    }
+
+    get PaidTime(): string {
+        const { paidon, payment, account } = this.ticket;
+        if (paidon) return this._moment(paidon);
+        return payment === 'PAYACCOUNT' ? (account?.name?.toUpperCase() ?? '') : '';
+    }
+
+    async PrepareTicket(event: Event): Promise<void> {
+        event.stopPropagation();
+        this.ticket.status = 'RD';
+        await this._paying.Send(this.ticket);
+    }
+
+    async PayTicket(event: Event, payment: PaymentCode): Promise<void> {
+        event.stopPropagation();
+        await this._paying.Pay(this.ticket, payment);
+        if (this.ticket.pendpay) this.onInvoice.emit();
+    }
+
+    PrintTicket(event: Event): void {
+        event.stopPropagation();
+        this.ticket.DoPrint();
+        (event.currentTarget as HTMLElement).parentElement!.scrollTo({ left: 0, behavior: 'smooth' });
+    }
+
+    private _moment(moment: Date): string {
+        const { date, time } = dayAndTime(moment);
+        return `${date} ${time}`;
+    }
+}

@@ -1,0 +1,26 @@
+import type { PayAccount } from '../../../../modules/model/pay-account';
+import type { Place } from '../../../../modules/model/place';
+import type { QrCode } from '../../../../modules/model/qr-code';
+
+export interface Choice<T = PayAccount | QrCode | null> {
+    readonly text: string;
+    readonly value: T;
+}
+
+export function accountChoices(place: Place, nameless: string): Choice<PayAccount>[] {
+    const open = place.payaccounts.filter(account => account.IsValid && !account.IsBlocked);
+    const name = (account: PayAccount) => account.name ?? '';
+    const sorted = open.sort((one, other) => Number(name(one) > name(other)) - Number(name(one) < name(other)));
+    return sorted.map(value => ({ value, text: value.name || nameless }));
+}
+
+/** The bar first, and then the tables by their numbers. */
+export function tableChoices(place: Place, tr: (key: string, args?: string[]) => string): Choice<QrCode | null>[] {
+    const tables = place.tables.filter(({ IsValid }) => IsValid);
+    tables.sort((one, other) => parseInt(one.number ?? '') - parseInt(other.number ?? ''));
+    const bar = { value: null, text: tr('@place_ticket_filter_table_bar') };
+    return [
+        bar,
+        ...tables.map(value => ({ value, text: tr('@place_ticket_filter_table_number', [value.number ?? '']) })),
+    ];
+}

@@ -1,0 +1,355 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    EventEmitter,
+    Input,
+    OnChanges,
+    Output,
+    SimpleChanges,
+    inject,
+    signal,
+} from '@angular/core';
+import { IonMenuButton } from '@ionic/angular/ion-menu-button';
+import { INVOICE_MAX_PRICE } from '@wire/taxes';
+import { alertService } from '../../../../modules/common/alert-service';
+import { languageSupport } from '../../../../modules/common/language-support';
+import { dataService } from '../../../../modules/data-service';
+import type { PayAccount } from '../../../../modules/model/pay-account';
+import type { Place } from '../../../../modules/model/place';
+import type { QrCode } from '../../../../modules/model/qr-code';
+import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
+import * as staff from '../../../../modules/model/ticket-actions';
+import type { TicketProduct } from '../../../../modules/model/ticket-product';
+import { PanelRequest, viewService } from '../../../../modules/view-service';
+import { IonIcon } from '../../../common/staff-icons';
+import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { UiMenu } from '../../../common/ui-menu/ui-menu';
+import { UiTicketProduct } from '../../product/ui-ticket-product/ui-ticket-product';
+import { paymentIcon } from '../payment-icon';
+import { ticketPaying } from '../ticket-paying';
+import { UiTicketExtra } from '../ui-ticket-extra/ui-ticket-extra';
+import { UiTicketInvoice } from '../ui-ticket-invoice/ui-ticket-invoice';
+import { UiTicketOffer } from '../ui-ticket-offer/ui-ticket-offer';
+import { UiTicketThumbnail } from '../ui-ticket-thumbnail/ui-ticket-thumbnail';
+import { Choice, accountChoices, tableChoices } from './choices';
+import { OptionName, optionsOf } from './ticket-options';
+
+type Mode = 'view' | 'merge' | 'split' | 'retrn' | 'account' | 'table' | 'invce';
+
+/** What was done to the ticket, once that is safe. */
+export type TicketAction =
+    'ACCOUNT' | 'CANCEL' | 'PAYMENT' | 'RETURN' | 'REFUND' | 'MERGE' | 'SPLIT' | 'TABLE' | 'REOPEN';
+
+const PAID: Readonly<Record<string, string>> = {
+    PAYACCOUNT: '@place_ticket_accountpaid',
+    PAYCASH: '@place_ticket_cashpaid',
+    PAYCARD: '@place_ticket_cardpaid',
+    PAYPAL: '@place_ticket_paypalpaid',
+};
+
+/** An order that was sent, with all that staff do with it. */
+@Component({
+    selector: 'ui-ticket-view',
+    imports: [
+        IonIcon,
+        IonMenuButton,
+        NgTemplateOutlet,
+        UiAmount,
+        UiMenu,
+        UiTicketExtra,
+        UiTicketInvoice,
+        UiTicketOffer,
+        UiTicketProduct,
+        UiTicketThumbnail,
+    ],
+    templateUrl: './ui-ticket-view.html',
+    styleUrl: './ui-ticket-view.css',
+    host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiTicketView extends languageSupport implements OnChanges {
+    @Input({ required: true }) place!: Place;
+    @Input({ required: true }) ticket!: Ticket;
+
+    @Output() readonly onClose = new EventEmitter<void>();
+    @Output() readonly onSplit = new EventEmitter<Ticket>();
+    @Output() readonly onAction = new EventEmitter<TicketAction>();
+    @Output() readonly onPanel = new EventEmitter<PanelRequest>();
+
+    protected readonly view = inject(viewService);
+    private readonly _alert = inject(alertService);
+    private readonly _data = inject(dataService);
+    private readonly _paying = inject(ticketPaying);
+    protected readonly MaxPrice = INVOICE_MAX_PRICE;
+    protected readonly paymentIcon = paymentIcon;
+
+    protected readonly Action = signal<Mode>('view');
+    protected readonly ShowOptions = signal(false);
+    /** The accounts, or the tables, as they were when they were asked for. */
+    protected readonly choices = signal<readonly Choice[]>([]);
+    protected readonly account = signal<PayAccount | null>(null);
+    protected readonly other = signal<Ticket | null>(null);
+    /** How the ticket would look with the other one merged into it. */
+    private readonly _preview = signal<Ticket | null>(null);
+    /** Whoever taps again meanwhile wants the same. */
+    protected readonly busy = signal(false);
+    private _wasCancelled = false;
+
+    constructor() {
+        super();
+        this.Follow(this.view.OnTheme);
+        this.FollowHeld(
+            () => this.ticket,
+            ticket => ticket.OnRefresh,
+            ticket => this._closeWhenCancelled(ticket),
+        );
+    }
+
+    /** What was being done belongs to the ticket that was shown before. */
+    ngOnChanges({ ticket }: SimpleChanges): void {
+        if (!ticket) return;
+        this._unselect(ticket.previousValue as Ticket | undefined);
+        this._wasCancelled = this.ticket.IsCancelled;
+        this.ShowOptions.set(false);
+        this._show(this.ticket.pendpay ? 'invce' : 'view');
+    }
+
+    override OnDestroy(): void {
+        super.OnDestroy();
+        this._unselect(this.ticket);
+    }
+
+    protected get shown(): Ticket {
+        return this._preview() ?? this.ticket;
+    }
+
+    protected get state(): 'cancelled' | 'paid' | null {
+        if (this.ticket.IsCancelled) return 'cancelled';
+        return this.ticket.IsPaid ? 'paid' : null;
+    }
+
+    protected get options() {
+        return this.ShowOptions() ? optionsOf(this.ticket) : [];
+    }
+
+    protected get paid(): string {
+        return PAID[this.ticket.payment ?? ''] ?? '';
+    }
+
+    protected get CanDone(): boolean {
+        return !this.place.IsDirect && this.ticket.ProductsToPrepare.length > 0;
+    }
+
+    protected get MergeTickets(): readonly Ticket[] {
+        return staff.mergeable(this.ticket);
+    }
+
+    private get _selected(): TicketProduct[] {
+        return this.ticket.products.filter(({ isSelected }) => isSelected);
+    }
+
+    protected get CanReturn(): boolean {
+        return this._selected.some(({ status }) => status === 'AC');
+    }
+
+    /** Something has to stay. */
+    protected get CanSplit(): boolean {
+        const chosen = this._selected.length;
+        return chosen > 0 && this.ticket.products.some(({ status, isSelected }) => status !== 'DE' && !isSelected);
+    }
+
+    // Panels
+
+    protected OnViewTable(): void {
+        this.onPanel.emit({ scnd: 'table', args: { qrcode: this.ticket.qrcode! } });
+    }
+
+    protected TicketModify(): void {
+        const ticket = this.ticket.Copy();
+        this.place.AddCart(ticket);
+        this.onPanel.emit({ main: 'cart', scnd: null, args: { ticket } });
+    }
+
+    protected CancelAction(): void {
+        this._show('view');
+    }
+
+    protected OnOption(option: OptionName): unknown {
+        switch (option) {
+            case 'print':
+                return this.ticket.DoPrint();
+            case 'modify':
+                return this.TicketModify();
+            case 'account':
+                this.choices.set(accountChoices(this.place, this.tr('@place_account_no_name')));
+                return this._show('account');
+            case 'table':
+                this.choices.set(tableChoices(this.place, (key, args) => this.tr(key, args)));
+                return this._show('table');
+            case 'return':
+                return this._show('retrn');
+            case 'invoice':
+                return this._show('invce');
+            case 'merge':
+            case 'split':
+                return this._show(option);
+            case 'paycash':
+                return this.OnChangePayment('PAYCASH');
+            case 'paycard':
+                return this.OnChangePayment('PAYCARD');
+            case 'reopen':
+                return this.OpenTicket();
+            case 'cancel':
+                return this.TicketCancel();
+        }
+    }
+
+    // Serving and money
+
+    protected OnPrepare(): Promise<void> {
+        return this._once(async () => {
+            this.ticket.status = 'RD';
+            await this._paying.Send(this.ticket);
+        });
+    }
+
+    protected OnCommit(payment: PaymentCode): Promise<void> {
+        const { ticket } = this;
+        return this._once(async () => {
+            const isPaid = await this._paying.Pay(ticket, payment);
+            if (ticket !== this.ticket) return;
+            if (ticket.pendpay) this._show('invce');
+            else if (isPaid) this.onClose.emit();
+        });
+    }
+
+    protected OnPayAccount(): Promise<void> {
+        const { ticket } = this;
+        return this._once(async () => {
+            if (!staff.payOnAccount(ticket, this.account()!)) return this._show('view');
+            if (await this._commit('ACCOUNT', ticket)) this.onClose.emit();
+        });
+    }
+
+    protected async OnChangePayment(payment: PaymentCode): Promise<void> {
+        staff.changePayment(this.ticket, payment);
+        await this._commit('PAYMENT', this.ticket);
+    }
+
+    protected async TicketCancel(): Promise<void> {
+        const { ticket } = this;
+        if (!(await this._ask('@place_cancel_ticket_confirm_tittle', '@place_cancel_ticket_confirm_message'))) return;
+        staff.reject(ticket);
+        if ((await this._commit('CANCEL', ticket)) && !ticket.IsValid) this.onClose.emit();
+    }
+
+    protected async OpenTicket(): Promise<void> {
+        const { ticket } = this;
+        if (!(await this._ask('@place_ticket_open_confirm', '@place_ticket_open_message'))) return;
+        staff.reopen(ticket);
+        await this._commit('REOPEN', ticket);
+    }
+
+    protected OnTicketReturn(): Promise<void> {
+        const units = this._selected.filter(({ status }) => status === 'AC');
+        return this._giveBack('RETURN', ticket => staff.takeBack(ticket, ...units));
+    }
+
+    protected OnTicketRefund(): Promise<void> {
+        return this._giveBack('REFUND', staff.refund);
+    }
+
+    private _giveBack(action: TicketAction, work: (ticket: Ticket) => void): Promise<void> {
+        const { ticket } = this;
+        return this._once(async () => {
+            work(ticket);
+            this._show('view');
+            const isSent = await this._commit(action, ticket);
+            if (isSent && !ticket.IsValid) this.onClose.emit();
+        });
+    }
+
+    // Moving
+
+    protected OnTicketMerge(other: Ticket): void {
+        this.other.set(other);
+        this._preview.set(staff.previewMerge(this.ticket, other));
+    }
+
+    protected OnMergeCommit(): Promise<void> {
+        const [ticket, other] = [this.ticket, this.other()!];
+        return this._once(async () => {
+            this._show('view');
+            if (staff.merge(ticket, other)) await this._commit('MERGE', ticket, other);
+            else await this._tellPaid();
+        });
+    }
+
+    protected OnTicketSplit(): Promise<void> {
+        const { ticket } = this;
+        return this._once(async () => {
+            const part = staff.split(ticket, ...this._selected);
+            this._show('view');
+            if (!part) return this._tellPaid();
+            this.onSplit.emit(part);
+            await this._commit('SPLIT', ticket, part);
+        });
+    }
+
+    protected async OnTicketTable(table: QrCode | null): Promise<void> {
+        const { ticket } = this;
+        if (table === ticket.qrcode) return;
+        staff.moveTo(ticket, table);
+        this._show('view');
+        await this._commit('TABLE', ticket);
+    }
+
+    private _show(mode: Mode): void {
+        if (mode !== 'split' && mode !== 'retrn') this._unselect(this.ticket);
+        this._preview.set(null);
+        this.other.set(null);
+        this.account.set(null);
+        this.Action.set(mode);
+    }
+
+    /** The marks stand on the units, and would join the next choice. */
+    private _unselect(ticket: Ticket | undefined): void {
+        for (const unit of ticket?.products ?? []) unit.isSelected = false;
+    }
+
+    /** Several tickets go out in one piece. */
+    private async _commit(action: TicketAction, ...tickets: Ticket[]): Promise<boolean> {
+        const isSent =
+            tickets.length === 1
+                ? await this._paying.Send(tickets[0])
+                : await this._data.InTransaction(transaction => {
+                      for (const ticket of tickets) transaction.SendCommit(ticket);
+                  });
+        if (isSent) this.onAction.emit(action);
+        return isSent;
+    }
+
+    private async _once(work: () => Promise<void>): Promise<void> {
+        if (this.busy()) return;
+        this.busy.set(true);
+        try {
+            await work();
+        } finally {
+            this.busy.set(false);
+        }
+    }
+
+    private _closeWhenCancelled({ IsCancelled }: Ticket): void {
+        if (IsCancelled && !this._wasCancelled) this.onClose.emit();
+        this._wasCancelled = IsCancelled;
+    }
+
+    private _tellPaid(): Promise<void> {
+        return this._alert.Tell(this.tr('@ticket_paid_meanwhile_title'), this.tr('@ticket_paid_elsewhere'));
+    }
+
+    private _ask(title: string, message: string): Promise<boolean> {
+        return this._alert.Ask(this.tr(title), this.tr(message));
+    }
+}

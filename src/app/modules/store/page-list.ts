@@ -1,0 +1,42 @@
+import type { KeyValues } from './key-values';
+import type { Pages } from './open-pages';
+import { PageKeys } from './page-keys';
+
+/** A list that each page of a browser keeps for itself, with what pages that have ended left behind. */
+export class PageList<T> {
+    private readonly _keys: PageKeys;
+
+    constructor(
+        private readonly _values: KeyValues,
+        pages: Pages | null,
+        name: string,
+    ) {
+        this._keys = new PageKeys(_values, pages, name);
+    }
+
+    Claim(): Promise<unknown> {
+        return this._keys.Claim();
+    }
+
+    /** Answers whether the list is stored. */
+    async Set(items: readonly T[]): Promise<boolean> {
+        const keys = await this._keys.Claim();
+        const stored = await this._values._SetStorage(keys[0], items);
+        // What other pages had left behind is in this list now.
+        if (stored) for (const key of keys.splice(1)) void this._values._DelStorage(key);
+        return stored;
+    }
+
+    /** The newest last. */
+    async Get(): Promise<T[] | null> {
+        const keys = await this._keys.Claim();
+        const lists = await Promise.all(keys.map(key => this._values._GetStorage<T[]>(key)));
+        const found = lists.filter(list => list !== null);
+        return found.length ? found.reverse().flat() : null;
+    }
+
+    async Clear(): Promise<void> {
+        const keys = await this._keys.Claim();
+        await Promise.all(keys.map(key => this._values._DelStorage(key)));
+    }
+}
