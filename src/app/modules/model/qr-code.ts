@@ -103,8 +103,9 @@ export class QrCode extends QrCodeData {
     }
 
     get IsBusy(): boolean {
+        // The age is asked first: a table has hundreds of old tickets, and the rest looks at all of their units.
         return this.tickets.some(
-            ticket => ticket.IsValid && ticket.IsRecent && Boolean(ticket.ToPrepare || ticket.ToPayment),
+            ticket => ticket.IsRecent && ticket.IsValid && Boolean(ticket.ToPrepare || ticket.ToPayment),
         );
     }
 
