@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { OrderMenu } from '../e2e/screens/order-menu';
 import { TablesTab } from '../e2e/screens/tables-tab';
+import { TillTab } from '../e2e/screens/till';
 import type { Venue } from '../e2e/screens/venue';
 import { logIn } from '../e2e/support/enter';
 import { followBar, linkOf, positionOf } from '../e2e/support/tables';
@@ -107,11 +108,10 @@ const scan =
 
 /** The till, and what one of its buttons opens. */
 async function till(venue: Venue, button?: string, opened?: string): Promise<void> {
-    await venue.choose('cash');
-    await venue.page.getByTestId('tabcash-audit-button').waitFor();
+    const { page } = await TillTab.open(venue);
     if (!button || !opened) return;
-    await venue.page.getByTestId(button).first().click();
-    await venue.page.getByTestId(opened).waitFor();
+    await page.getByTestId(button).first().click();
+    await page.getByTestId(opened).waitFor();
 }
 
 export const SCREENS: readonly Screen[] = [
@@ -144,7 +144,7 @@ export const SCREENS: readonly Screen[] = [
     },
     { name: 'offers', inside: offers },
     { name: 'extras', inside: extras },
-    { name: 'till', inside: till },
+    { name: 'till', inside: venue => till(venue) },
     { name: 'till-count', inside: venue => till(venue, 'tabcash-inout-button', 'tabcash-change-accept') },
     { name: 'till-report', inside: venue => till(venue, 'audit-thumb-info', 'modalaudit-print-button') },
     { name: 'venue-menu', inside: venue => venue.openMenu() },

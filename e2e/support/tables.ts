@@ -5,8 +5,8 @@ import { DEMO_PASSWORD, OWNER } from './demo';
 import { PHONE } from './devices';
 
 /** The demo bar as its owner follows it on a device of the staff. */
-export async function followBar(url: string): Promise<Follower> {
-    const device = new Device(() => `${url}zbo-server/`, 'OWNER-DEVICE');
+export async function followBar(url: string, name = 'OWNER-DEVICE'): Promise<Follower> {
+    const device = new Device(() => `${url}zbo-server/`, name);
     await device.login(OWNER, DEMO_PASSWORD);
     const owner = await new Follower(device).connect();
     await owner.sync();

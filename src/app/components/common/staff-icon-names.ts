@@ -26,6 +26,7 @@ export {
     logoUsd,
     optionsOutline,
     paperPlaneOutline,
+    pauseOutline,
     peopleCircle,
     peopleCircleOutline,
     pricetagOutline,

@@ -1,0 +1,110 @@
+import { expect, it } from 'vitest';
+import { invoiceGroups, owedBy, paidBy, paidRows } from '../model/account-tickets';
+import type { PayAccount } from '../model/pay-account';
+import { openBar } from '../model/testing/test-bar';
+import type { Ticket } from '../model/ticket';
+import { debtOf, settleAccount } from './settle-account';
+
+/** An account that owes these amounts, each since a day. */
+function owing(...debts: [day: string, price: number][]) {
+    const { data, place } = openBar();
+    data.Apply(
+        { table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC', name: 'Peña', client: '4' },
+        { table: 'INVOICEBUSINESS', objid: '4', place: '1', status: 'AC', name: 'Peña' },
+        { table: 'PLACE', objid: '1', status: 'AC', accounts: ['3'] },
+    );
+    const charge = (day: string, price: number) => {
+        const objid = String(100 + place.tickets.length);
+        const fields = { status: 'PP', payment: 'PAYACCOUNT', account: '3', price: price.toFixed(2), invceno: 'T1' };
+        data.Apply({ table: 'TICKET', objid, place: '1', created: `${day} 12:00:00`, ...fields });
+        data.Apply({ table: 'PLACE', objid: '1', status: 'AC', tickets: [objid] });
+        return data.Get<Ticket>('TICKET', objid);
+    };
+    for (const debt of debts) charge(...debt);
+    return { data, place, account: data.Get<PayAccount>('PAYACCOUNT', '3'), charge };
+}
+
+it.each<[string, [string, number][], number[][]]>([
+    [
+        'a month and less than 3000 share an invoice',
+        [
+            ['2026-01-10', 1200],
+            ['2026-01-15', 1000],
+            ['2026-01-20', 900],
+            ['2026-02-02', 50],
+        ],
+        [[1200, 1000], [900], [50]],
+    ],
+    [
+        'cents decide, not their rounding errors',
+        [
+            ['2026-01-10', 1060.81],
+            ['2026-01-11', 1087.09],
+            ['2026-01-12', 454.52],
+            ['2026-01-13', 397.58],
+        ],
+        [[1060.81, 1087.09, 454.52], [397.58]],
+    ],
+    [
+        'a ticket that needs its own invoice parts no group',
+        [
+            ['2026-01-10', 100],
+            ['2026-01-11', 3000],
+            ['2026-01-12', 200],
+        ],
+        [[100, 200]],
+    ],
+    [
+        'a new year is a new month',
+        [
+            ['2025-12-31', 1],
+            ['2026-01-01', 2],
+        ],
+        [[1], [2]],
+    ],
+])('%s', (_name, debts, expected) => {
+    const groups = invoiceGroups(owedBy(owing(...debts).account));
+    expect(groups.map(group => group.map(({ price }) => price))).toEqual(expected);
+});
+
+it('settles everything at once, in numbered invoices', async () => {
+    const { data, account } = owing(
+        ['2026-01-10', 100],
+        ['2026-01-11', 3000],
+        ['2026-02-01', 0.1],
+        ['2026-02-02', 0.7],
+    );
+    const tickets = owedBy(account);
+    expect(await settleAccount(data, account, debtOf(tickets), 'PAYCARD')).toBe('settled');
+    expect(account.invoices.map(({ amount, invoice }) => [amount, invoice])).toEqual([
+        [100, 'A00000001'],
+        [0.8, 'A00000002'],
+    ]);
+    expect(tickets.map(({ status, payment }) => [status, payment])).toEqual(tickets.map(() => ['PD', 'PAYCARD']));
+    expect(tickets.map(({ invceac, invoice }) => [invceac?.amount, invoice?.client?.name])).toEqual([
+        [100, undefined],
+        [undefined, 'Peña'],
+        [0.8, undefined],
+        [0.8, undefined],
+    ]);
+    expect(owedBy(account)).toEqual([]);
+    const kinds = paidRows(account, paidBy(account, [])).map(({ kind }) => kind);
+    expect(kinds).toEqual(['invoice', 'payment', 'ticket', 'ticket', 'ticket', 'payment', 'ticket']);
+});
+
+it('settles nothing when something was charged meanwhile, or when there is no number', async () => {
+    const { data, account, charge } = owing(['2026-01-10', 100]);
+    const debt = debtOf(owedBy(account));
+    charge('2026-01-11', 5);
+    expect(await settleAccount(data, account, debt, 'PAYCASH')).toBe('overtaken');
+    data.NextInvoice = async () => null;
+    expect(await settleAccount(data, account, debtOf(owedBy(account)), 'PAYCASH')).toBe('refused');
+    expect([owedBy(account).length, account.invoices.length]).toEqual([2, 0]);
+});
+
+it('takes a ticket off the account that another device has moved to another one', () => {
+    const { data, account, charge } = owing(['2026-01-10', 100]);
+    const loaded = Object.assign(charge('2026-01-12', 7));
+    data.Apply({ table: 'TICKET', objid: loaded.objid!, place: '1', status: 'PD', payment: 'PAYCASH', account: null });
+    expect([owedBy(account).length, paidBy(account, [loaded])]).toEqual([1, []]);
+});

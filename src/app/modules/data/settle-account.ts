@@ -1,0 +1,63 @@
+import { AccountInvoice } from '../model/account-invoice';
+import { invoiceGroups, owedBy } from '../model/account-tickets';
+import type { DataObject } from '../model/data-object';
+import type { PayAccount } from '../model/pay-account';
+import { sumCents } from '../model/price-parts';
+import type { PaymentCode, Ticket } from '../model/ticket';
+import { TicketInvoice } from '../model/ticket-invoice';
+
+interface Data {
+    InTransaction(
+        work: (transaction: { SendCommit(item: DataObject): void }) => unknown,
+        force?: boolean,
+    ): Promise<boolean>;
+}
+
+/** How a settlement ended: done, refused, or not begun because the account owes something else by now. */
+export type Settled = 'settled' | 'refused' | 'overtaken';
+
+/** What was agreed to be paid: another device may charge a ticket, or change one, at any time. */
+export const debtOf = (tickets: readonly Ticket[]) => tickets.map(({ objref, price }) => `${objref} ${price}`).join();
+
+/** The customer has paid all that the account owes, which was `debt`. */
+export async function settleAccount(
+    data: Data,
+    account: PayAccount,
+    debt: string,
+    method: PaymentCode,
+): Promise<Settled> {
+    const owed = owedBy(account);
+    if (debtOf(owed) !== debt) return 'overtaken';
+    const groups = invoiceGroups(owed);
+    // All numbers come before any ticket changes: without one nothing may count as paid.
+    const invoices = groups.map(group => newInvoice(account, group));
+    for (const invoice of invoices) if (!(await invoice.SetInvoiceNumber())) return 'refused';
+    let isOvertaken = false;
+    const isSent = await data.InTransaction(transaction => {
+        const tickets = owedBy(account);
+        isOvertaken = debtOf(tickets) !== debt;
+        if (isOvertaken) return;
+        for (const [at, group] of groups.entries()) {
+            account.AddInvoice(invoices[at]);
+            for (const ticket of group) ticket.invceac = invoices[at];
+        }
+        for (const ticket of tickets) {
+            if (ticket.ToInvoice) ticket.invoice = ownInvoice(ticket, account);
+            // The account stays on the ticket: without it the payment would print a receipt.
+            ticket.payment = method;
+        }
+        for (const item of [account, ...tickets]) transaction.SendCommit(item);
+    }, true);
+    if (isOvertaken) return 'overtaken';
+    return isSent ? 'settled' : 'refused';
+}
+
+function newInvoice(account: PayAccount, tickets: readonly Ticket[]): AccountInvoice {
+    const invoice = new AccountInvoice(null, account.data);
+    const [since, until] = [tickets[0].created, tickets.at(-1)!.created];
+    return Object.assign(invoice, { account, since, until, amount: sumCents(tickets, ({ price }) => price) });
+}
+
+function ownInvoice(ticket: Ticket, { client }: PayAccount): TicketInvoice {
+    return Object.assign(new TicketInvoice(null, ticket.data), { ticket, client, status: 'AC' });
+}

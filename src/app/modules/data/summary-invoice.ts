@@ -1,0 +1,60 @@
+import type { AccountInvoice } from '../model/account-invoice';
+import type { Business } from '../model/business';
+import { sumCents, toCents } from '../model/price-parts';
+import type { Ticket } from '../model/ticket';
+import type { reportService } from '../report-service';
+
+const SECOND_MS = 1000;
+
+export interface SummaryInvoice {
+    readonly tickets: readonly Ticket[];
+    /** To whom it was written, whoever holds the account today. */
+    readonly client: Business | null;
+    /** One for each tax rate of its tickets. */
+    readonly taxes: readonly { readonly rate: number; readonly base: number; readonly tax: number }[];
+}
+
+/** What stands on an invoice over many tickets; null when its tickets can't be had. */
+export async function summaryInvoice(
+    reports: Pick<reportService, 'LoadCreatedTickets' | 'TicketObjects'>,
+    payment: AccountInvoice,
+): Promise<SummaryInvoice | null> {
+    const { account, since, until } = payment;
+    const place = account?.place ?? null;
+    const end = new Date(Number(until) + SECOND_MS);
+    const loaded = await reports.LoadCreatedTickets(place, since ?? end, end);
+    if (!loaded) return null;
+    // An invoice that was just made has no tickets on the server yet.
+    const held = (place?.tickets ?? []).filter(({ invceac }) => invceac === payment);
+    const known = new Set(held.map(({ objid }) => objid));
+    const tickets = [...loaded.filter(({ objid }) => !known.has(objid)), ...held]
+        .filter(ticket => ticket.IsValid && ticket.IsPaid && ticket.invceac === payment)
+        .sort((one, other) => Number(one.created) - Number(other.created));
+    return { tickets, client: await clientOf(reports, payment, tickets), taxes: taxesOf(tickets) };
+}
+
+async function clientOf(
+    reports: Pick<reportService, 'TicketObjects'>,
+    { account }: AccountInvoice,
+    [first]: readonly Ticket[],
+): Promise<Business | null> {
+    const record = first?.change ?? (await recordOf(reports, first));
+    return record?.client ?? account?.client ?? null;
+}
+
+async function recordOf(reports: Pick<reportService, 'TicketObjects'>, ticket: Ticket | undefined) {
+    if (!ticket?.objid) return null;
+    const [whole] = await reports.TicketObjects([ticket.objid]);
+    return whole?.change ?? null;
+}
+
+/** Base and tax always add up to the total. */
+function taxesOf(tickets: readonly Ticket[]): SummaryInvoice['taxes'] {
+    const rates = [...new Set(tickets.map(({ taxrate }) => taxrate))].sort((one, other) => other - one);
+    return rates.map(rate => {
+        const taxed = tickets.filter(({ taxrate }) => taxrate === rate);
+        const total = sumCents(taxed, ({ price }) => price);
+        const base = toCents(total / (1 + rate / 100));
+        return { rate, base, tax: toCents(total - base) };
+    });
+}
