@@ -1,20 +1,21 @@
-import type { DialogLoader, DialogScreen } from '../../../modules/common/dialog-screen';
 import type { overlayService } from '../../../modules/common/overlay-service';
+import type { AccountInvoice } from '../../../modules/model/account-invoice';
 import type { Audit } from '../../../modules/model/audit';
 import type { Ticket } from '../../../modules/model/ticket';
 
-/** The dialogs that show a ticket and a till closing as they were saved. */
-const MODALS: {
-    readonly ticket?: DialogLoader<DialogScreen & { ticket: Ticket }>;
-    readonly audit: DialogLoader<DialogScreen & { audit: Audit }>;
-} = {
-    audit: () => import('./audit/modal-audit').then(file => file.UiAuditModal),
-};
-
-export async function openTicket(overlays: overlayService, ticket: Ticket): Promise<void> {
-    if (MODALS.ticket) await overlays.Ask(MODALS.ticket, { ticket }, { cssClass: 'ticket-modal' });
+/** The dialogs that show something as it was saved. */
+export function openTicket(overlays: overlayService, ticket: Ticket): Promise<void> {
+    const load = () => import('./ticket/modal-ticket').then(file => file.UiTicketModal);
+    return overlays.Ask(load, { ticket }, { cssClass: 'ticket-modal' });
 }
 
-export async function openAudit(overlays: overlayService, audit: Audit): Promise<void> {
-    await overlays.Ask(MODALS.audit, { audit }, { cssClass: 'audit-modal' });
+export function openAudit(overlays: overlayService, audit: Audit): Promise<void> {
+    const load = () => import('./audit/modal-audit').then(file => file.UiAuditModal);
+    return overlays.Ask(load, { audit }, { cssClass: 'audit-modal' });
+}
+
+/** The invoice over the tickets that an account has settled at once. */
+export function openSummary(overlays: overlayService, payment: AccountInvoice): Promise<void> {
+    const load = () => import('./summary/modal-summary-invoice').then(file => file.UiSummaryModal);
+    return overlays.Ask(load, { payment }, { cssClass: 'ticket-modal' });
 }

@@ -57,7 +57,10 @@ export class UiTicketInvoice extends languageSupport implements OnChanges {
             const isSent = await this._data.InTransaction(transaction => {
                 const { client, changed } = clientOf(ticket.place!, business);
                 makeInvoice(ticket, client);
-                for (const item of [...changed, ticket]) transaction.SendCommit(item);
+                for (const item of changed) transaction.SendCommit(item);
+                // A ticket of the past becomes a living one, or its new number would stay behind.
+                if (ticket.IsVolatile) transaction.ForceCommit(ticket);
+                else transaction.SendCommit(ticket);
             });
             if (!isSent) return;
             if (isPaying) this._toast.ShowAlert('primary', this.tr('@place_ticket_sent_toast'), TOAST_MS);

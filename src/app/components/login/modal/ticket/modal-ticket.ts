@@ -1,0 +1,70 @@
+import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angular/core';
+import { DialogScreen } from '../../../../modules/common/dialog-screen';
+import { overlayService } from '../../../../modules/common/overlay-service';
+import type { Ticket } from '../../../../modules/model/ticket';
+import { IonIcon } from '../../../common/staff-icons';
+import { UiMenu } from '../../../common/ui-menu/ui-menu';
+import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
+import { UiTicketInvoice } from '../../../model/ticket/ui-ticket-invoice/ui-ticket-invoice';
+import { UiTicketPrint } from '../../../model/ticket/ui-ticket-print/ui-ticket-print';
+import { openSummary } from '../saved-modals';
+
+/** The receipt of a ticket of the past, to print again or to write to a client. */
+@Component({
+    selector: 'modal-ticket',
+    imports: [IonIcon, UiMenu, UiTicketInvoice, UiTicketPrint, UiTitleBar],
+    templateUrl: './modal-ticket.html',
+    styles: `
+        .head {
+            position: relative;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiTicketModal extends DialogScreen {
+    @Input({ required: true }) ticket!: Ticket;
+
+    private readonly _overlays = inject(overlayService);
+    readonly ShowOptions = signal(false);
+    readonly OnInvoice = signal(false);
+    private _isViewing = false;
+
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.ticket,
+            ticket => ticket.OnRefresh,
+        );
+    }
+
+    get CanEditInvoice(): boolean {
+        return this.ticket.account === null;
+    }
+
+    get CanViewInvoice(): boolean {
+        return this.ticket.account !== null && !this.ticket.invoice;
+    }
+
+    get HasOptions(): boolean {
+        return !this.OnInvoice() && this.ticket.IsPaid && (this.CanViewInvoice || this.CanEditInvoice);
+    }
+
+    protected EditInvoice(): void {
+        this.ShowOptions.set(false);
+        this.OnInvoice.set(true);
+    }
+
+    /** An account that was not settled yet has no invoice to show. */
+    protected async ViewInvoice(): Promise<void> {
+        const { invceac } = this.ticket;
+        this.ShowOptions.set(false);
+        if (this._isViewing || !invceac) return;
+        this._isViewing = true;
+        await openSummary(this._overlays, invceac).finally(() => (this._isViewing = false));
+    }
+
+    protected PrintTicket(): void {
+        this.ticket.DoPrint();
+        this.Cancel();
+    }
+}
