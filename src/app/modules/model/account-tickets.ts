@@ -33,13 +33,11 @@ export type PaidRow =
 export function paidRows(account: PayAccount, paid: readonly Ticket[]): PaidRow[] {
     const rows: PaidRow[] = [
         ...paid.map(record => ({ kind: 'ticket' as const, time: timeOf(record.created), record })),
-        ...paid
-            .filter(hasOwnInvoice)
-            .map(record => ({
-                kind: 'invoice' as const,
-                time: timeOf(record.invoice?.created ?? record.paidon),
-                record,
-            })),
+        ...paid.filter(hasOwnInvoice).map(record => ({
+            kind: 'invoice' as const,
+            time: timeOf(record.invoice?.created ?? record.paidon),
+            record,
+        })),
         ...account.invoices.map(record => ({ kind: 'payment' as const, time: timeOf(record.until), record })),
     ];
     const rank = ({ kind }: PaidRow) => (kind === 'ticket' ? 1 : 0);
