@@ -100,6 +100,7 @@ export class Grid<Row extends object> {
             getRowId: ({ data }) => rowId(data),
             getRowStyle: ({ data }) => ({ background: (data && rowColour(data)) ?? '' }),
             onCellClicked: ({ data }) => data && onRow(data),
+            onCellKeyDown: ({ data, event }) => data && (event as KeyboardEvent).key === 'Enter' && onRow(data),
             localeText: language === 'es' ? AG_GRID_LOCALE_ES : undefined,
             domLayout: 'autoHeight',
             paginationPageSize: PAGE_SIZE,
