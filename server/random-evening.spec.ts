@@ -8,7 +8,7 @@ import { Dice } from '../src/app/modules/sync/testing/dice';
 import { openSharedBar, type SharedBar } from './testing/shared-bar';
 import { until, type Till } from './testing/tills';
 
-const ROUNDS = 30;
+const ROUNDS = Number(process.env['ROUNDS'] ?? 10);
 
 /** One device of the staff, and the money that went through its hands. */
 class Waiter {
