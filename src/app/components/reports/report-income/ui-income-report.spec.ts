@@ -61,7 +61,7 @@ it('sums up in short what the screen shows, and prints it here where the venue h
     for (const line of ['Total ingresos192.50€', 'Base165.00€', 'IVA (10%)27.50€']) expect(text).toContain(line);
     await tap('modalbrief-print-button');
     const [[venue, printer, page]] = vi.mocked(TestBed.inject(printService).PrintAudit).mock.calls;
-    expect([venue, printer.device, words(page)]).toEqual([place, null, text]);
+    expect([venue, printer, words(page)]).toEqual([place, null, text]);
 });
 
 it('keeps its figures when a refresh fails, and offers another try where there are none', async () => {
