@@ -26,6 +26,8 @@ export class backService implements OnDestroy {
     constructor() {
         const { signal } = this._end;
         window.addEventListener('popstate', ({ state }) => this._onPop(state), { signal });
+        // A step back now would call off the page that is about to load, and leave nothing on the screen.
+        window.addEventListener('beforeunload', () => clearTimeout(this._timer), { signal });
         for (const opened of ['ionModalWillPresent', 'ionWillOpen'])
             document.addEventListener(opened, ({ target }) => this._openToolkit(target as ToolkitLayer), { signal });
         for (const closed of ['ionModalWillDismiss', 'ionWillClose'])
