@@ -116,7 +116,11 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         icon: 'create-outline',
         load: () => import('../place/view/tab-extras/tab-extras').then(file => file.TabExtra),
     },
-    'ui-tab-waiters': { title: '@place_viewwaiters_tab', icon: 'people-outline' },
+    'ui-tab-waiters': {
+        title: '@place_viewwaiters_tab',
+        icon: 'people-outline',
+        load: () => import('../place/view/tab-waiters/tab-waiters').then(file => file.TabWaiter),
+    },
 
     'ui-cash-view': {
         ...{ title: '@place_cash_title', icon: 'cash-outline', close },
@@ -149,7 +153,12 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
         close,
         load: () => import('../../model/extra/ui-edit/ui-extra-edit').then(file => file.UiExtraEdit),
     },
-    'ui-waiter-edit': { title: '@place_waiter_edit_information', icon: 'person-outline', close },
+    'ui-waiter-edit': {
+        title: '@place_waiter_edit_information',
+        icon: 'person-outline',
+        close,
+        load: () => import('../../model/waiter/ui-edit/ui-waiter-edit').then(file => file.UiWaiterEdit),
+    },
     'ui-place-edit': {
         ...settings,
         close: { main: 'view' },
