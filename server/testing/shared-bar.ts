@@ -57,7 +57,10 @@ export async function openSharedBar() {
             for (const product of items) cart.CartAdd(cart.ToCart(product, []));
             const ticket = staff.placeOrder(cart);
             await ticket.DoCommit();
-            await until(() => expect(same(other, ticket)?.IsComplete).toBe(true));
+            // What only its units have named so far is complete as well, but belongs to no venue yet.
+            await until(() =>
+                expect([same(other, ticket)?.IsLoaded, same(other, ticket)?.IsComplete]).toEqual([true, true]),
+            );
             return ticket;
         },
 
@@ -78,7 +81,13 @@ export async function openSharedBar() {
         /** Both devices work without hearing of each other, and are heard one after the other, from the given one on. */
         async apart(first: Till, work: () => readonly Ticket[]): Promise<void> {
             for (const { network } of tills) network.Cut();
-            const changed = work();
+            let changed: readonly Ticket[];
+            try {
+                changed = work();
+            } catch (error) {
+                for (const { network } of tills) network.Mend();
+                throw error;
+            }
             const sent = changed.map(ticket => ticket.DoCommit());
             await until(() => expect(changed.some(({ IsCommitting }) => IsCommitting)).toBe(false));
             for (const { network, device } of first === tills[0] ? tills : [...tills].reverse()) {
