@@ -71,7 +71,7 @@ const first = (table: UpdateRow['table']): string => bar.owner.all(table).find(r
 const isHere = (row: UpdateRow): boolean =>
     (row.table === 'PLACE' ? row.objid : (row.place ?? bar.place)) === bar.place;
 const ticketAt = (number: number): UpdateRow =>
-    bar.owner.all('TICKET').find(({ qrcode, status }) => qrcode === bar.table(number).objid && status !== 'PD')!;
+    bar.owner.all('TICKET').find(row => row.qrcode === bar.table(number).objid && row.status !== 'PD' && !row.account)!;
 
 /** The error code that each caller gets, in the order of `CALLERS`. */
 const requests: [string, number[], () => Record<string, string | number>, (() => unknown)?][] = [

@@ -109,7 +109,9 @@ describe('PayPal', () => {
             body: new URLSearchParams({ ...data, end }),
         });
     const openAt = (number: number) =>
-        bar.owner.all('TICKET').find(({ qrcode, status }) => qrcode === bar.table(number).objid && status !== 'PD')!;
+        bar.owner
+            .all('TICKET')
+            .find(row => row.qrcode === bar.table(number).objid && row.status !== 'PD' && !row.account)!;
 
     it('books a payment once, and tells the guest and the waiters', async () => {
         const ticket = openAt(4);

@@ -74,7 +74,7 @@ export const serviceRules: Rules = {
 export const printerRules: Rules = {
     prepare(values, before, _change, { store }) {
         if (before) return values;
-        const { rasppi, device } = values;
+        const { rasppi = null, device = null } = values;
         const style = store.find('PRINTER', { rasppi, device }).find(({ style }) => style)?.style as string | undefined;
         return { ...values, style: style ?? null };
     },
