@@ -35,7 +35,9 @@ async function products(venue: Venue): Promise<void> {
     await venue.page.getByTestId('tabproducts-product-cafes_e_infusiones-thumb').waitFor();
 }
 
-async function productEdit({ page }: Venue): Promise<void> {
+async function productEdit(venue: Venue): Promise<void> {
+    await products(venue);
+    const { page } = venue;
     await page.getByTestId('tabproducts-product-raciones-thumb').getByRole('button').first().click();
     await page.getByTestId('tabproducts-product-calamares_a_la_romana-thumb').getByRole('button').first().click();
     await page.getByTestId('productedit-edit-button').click();
