@@ -1,7 +1,8 @@
 import { Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { Subject } from 'rxjs';
+import { Subject, Subscription } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { alertService } from '../../../modules/common/alert-service';
 import { httpService } from '../../../modules/common/http-service';
 import { platformService } from '../../../modules/common/platform-service';
 import { toastService } from '../../../modules/common/toast-service';
@@ -15,6 +16,7 @@ import { printService } from '../../../modules/print-service';
 import { storeService } from '../../../modules/store-service';
 import { syncService } from '../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../modules/view-service';
+import { ticketPrinting } from '../../model/ticket/ticket-printing';
 import { PANELS, Panel } from './panels';
 import { PlaceScreen } from './place-screen';
 
@@ -72,6 +74,7 @@ async function open(layout: 'desktop' | 'mobile' = 'desktop'): Promise<void> {
             { provide: httpService, useValue: { IsOnline: true, OnOnline: new Subject() } },
             { provide: printService, useValue: printing },
             { provide: storeService, useValue: {} },
+            { provide: ticketPrinting, useValue: { Follow: () => new Subscription() } },
             { provide: toastService, useValue: toast },
         ],
     });
@@ -166,6 +169,22 @@ describe('the panels', () => {
         expect(shown()).toEqual(['ticket product']);
         await ask({ scnd: null }, { args: null }, { scnd: 'opts' });
         expect(shown()).toEqual([]);
+    });
+
+    it('stay as they are while somebody keeps what they changed on an order, and drop it otherwise', async () => {
+        await loaded();
+        const place = data.place!;
+        const ticket = Object.assign(new Ticket(null, data), { place }).Copy();
+        place.AddCart(ticket);
+        ticket.comments = 'Sin ajo';
+        await ask({ main: 'cart', scnd: null, args: { ticket } });
+        const asked = vi
+            .spyOn(TestBed.inject(alertService), 'Ask')
+            .mockResolvedValueOnce(false)
+            .mockResolvedValue(true);
+        expect([await shell.OnPanel({ main: 'edit' }), place.cart]).toEqual([false, [ticket]]);
+        expect([await shell.OnPanel({ main: 'edit' }), place.cart]).toEqual([true, []]);
+        expect(asked).toHaveBeenCalledTimes(2);
     });
 
     it('stay as they are while an editor keeps its changes', async () => {

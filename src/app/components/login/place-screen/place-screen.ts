@@ -3,12 +3,14 @@ import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { Subscription, distinctUntilChanged, map, merge } from 'rxjs';
+import { alertService } from '../../../modules/common/alert-service';
 import { backService } from '../../../modules/common/back-service';
 import { insist } from '../../../modules/common/insist';
 import { languageSupport } from '../../../modules/common/language-support';
 import { toastService } from '../../../modules/common/toast-service';
 import { dataService } from '../../../modules/data-service';
 import type { Place } from '../../../modules/model/place';
+import { isEdited } from '../../../modules/model/ticket-copy';
 import type { User } from '../../../modules/model/user';
 import { printService } from '../../../modules/print-service';
 import { syncService } from '../../../modules/sync-service';
@@ -65,6 +67,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private readonly _printing = insist(() => import('../../model/ticket/ticket-printing'));
     private readonly _printed = new Subscription();
     private readonly _toast = inject(toastService);
+    private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
     protected readonly view = inject(viewService);
 
@@ -164,10 +167,20 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     /** Every request of a panel comes here. False when an editor keeps its unsaved changes. */
     async OnPanel(request: PanelRequest): Promise<boolean> {
         if (this.panels.IsOvertaken(request)) return true;
-        const isGranted = await this.view.GrantViewChange();
+        const isGranted = (await this.view.GrantViewChange()) && (await this._mayLeaveCopy(request));
         if (isGranted) this._OnPanel(request);
         else console.log('[ON-PANEL] Operation cancelled by user');
         return isGranted;
+    }
+
+    /** What was changed on an order that was sent waits for nobody: left without being sent, it is lost. */
+    private async _mayLeaveCopy({ main }: PanelRequest): Promise<boolean> {
+        const copy = this.panels.Cart;
+        if (!main || main === 'cart' || !copy?.CopyOf || !this.place?.cart.includes(copy)) return true;
+        const [title, message] = ['@changes_lost_confirm_tittle', '@changes_lost_confirm_message'];
+        if (isEdited(copy) && !(await this._alert.Ask(this.tr(title), this.tr(message)))) return false;
+        this.place.DelCart(copy);
+        return true;
     }
 
     _OnPanel(request: PanelRequest): void {

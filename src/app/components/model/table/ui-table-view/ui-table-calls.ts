@@ -10,6 +10,7 @@ import { Brief, ShownRequest, briefOf, requestsOf } from '../../../../modules/mo
 import type { Ticket } from '../../../../modules/model/ticket';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { UiTicketThumbnail } from '../../ticket/ui-ticket-thumbnail/ui-ticket-thumbnail';
 
 const ASKED: Readonly<Record<string, { readonly icon: string; readonly text: string }>> = {
     CALL: { icon: 'hand-right-outline', text: '@waiter_request_client_actions' },
@@ -21,7 +22,7 @@ const ASKED: Readonly<Record<string, { readonly icon: string; readonly text: str
 /** The work sheet of a table whose guests wait: what they ask for, their tickets, and the money it comes to. */
 @Component({
     selector: 'ui-table-calls',
-    imports: [IonIcon, UiAmount],
+    imports: [IonIcon, UiAmount, UiTicketThumbnail],
     templateUrl: './ui-table-calls.html',
     styleUrl: './ui-table-calls.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

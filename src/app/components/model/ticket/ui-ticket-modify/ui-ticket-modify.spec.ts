@@ -61,16 +61,15 @@ it('says that the rest is to be paid when another device has taken the money, an
     expect(TestBed.inject(toastService).ShowAlert).not.toHaveBeenCalled();
 });
 
-it.each([
-    ['nothing was changed', false, 0],
-    ['something was', true, 1],
-])('closing drops the copy and keeps the order; it asks first when %s', async (_what, isChanged, questions) => {
-    const { order, copy } = await edited();
-    if (isChanged) copy.CartAdd(copy.ToCart(beer, []));
-    const { tap } = await open(copy);
+it('closing drops a new order only when the person agrees', async () => {
+    const order = bar.order(beer);
+    const { tap } = await open(order);
+    const { Ask } = TestBed.inject(alertService);
+    vi.mocked(Ask).mockResolvedValueOnce(false);
     await tap('ticketedit-close-button');
-    expect([order.price, bar.place.cart]).toEqual([5, []]);
-    expect(TestBed.inject(alertService).Ask).toHaveBeenCalledTimes(questions);
+    expect([bar.place.cart, asked]).toEqual([[order], []]);
+    await tap('ticketedit-close-button');
+    expect([bar.place.cart, asked.length]).toEqual([[], 1]);
 });
 
 it('on a phone closing leads back to the menu and keeps the order', async () => {

@@ -15,11 +15,22 @@ import { cartSending } from '../../cart/cart-sending';
 import { UiCartProduct } from '../../product/ui-cart-product/ui-cart-product';
 import { UiCartExtra } from '../ui-cart-extra/ui-cart-extra';
 import { UiCartOffer } from '../ui-cart-offer/ui-cart-offer';
+import { UiTicketThumbnail } from '../ui-ticket-thumbnail/ui-ticket-thumbnail';
 
 /** The order that staff are taking, or a copy of one that they change: its lines, and what becomes of it. */
 @Component({
     selector: 'ui-ticket-modify',
-    imports: [FormsModule, IonIcon, IonMenuButton, KbTextArea, UiAmount, UiCartExtra, UiCartOffer, UiCartProduct],
+    imports: [
+        FormsModule,
+        IonIcon,
+        IonMenuButton,
+        KbTextArea,
+        UiAmount,
+        UiCartExtra,
+        UiCartOffer,
+        UiCartProduct,
+        UiTicketThumbnail,
+    ],
     templateUrl: './ui-ticket-modify.html',
     styleUrl: './ui-ticket-modify.css',
     host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },
@@ -80,11 +91,11 @@ export class UiTicketModify extends languageSupport {
         }
     }
 
-    /** On a phone the menu lies behind; elsewhere the order is left, and what was changed with it. */
+    /** On a phone the menu lies behind; elsewhere the order is left. The venue asks before it drops a changed copy. */
     protected async OnClose(): Promise<void> {
         const { ticket, place } = this;
         if (this.view.Mobile) return this.onPanel.emit({ main: 'cart', scnd: null, args: null });
-        const isLost = isEdited(ticket);
+        const isLost = !ticket.CopyOf && isEdited(ticket);
         if (isLost && !(await this._ask('@changes_lost_confirm_tittle', '@changes_lost_confirm_message'))) return;
         this.onPanel.emit({ main: 'view', scnd: null, args: null, sync: () => place.DelCart(ticket) });
     }

@@ -111,7 +111,6 @@ export class UiTicketView extends languageSupport implements OnChanges {
         if (!ticket) return;
         this._unselect(ticket.previousValue as Ticket | undefined);
         this._wasCancelled = this.ticket.IsCancelled;
-        this.ShowOptions.set(false);
         this._show(this.ticket.pendpay ? 'invce' : 'view');
     }
 
@@ -310,6 +309,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
         this._preview.set(null);
         this.other.set(null);
         this.account.set(null);
+        this.ShowOptions.set(false);
         this.Action.set(mode);
     }
 

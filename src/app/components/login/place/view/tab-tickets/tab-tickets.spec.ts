@@ -1,0 +1,77 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { openScreen } from '../../../../../../testing/screen';
+import { openBar } from '../../../../../modules/model/testing/test-bar';
+import type { Ticket } from '../../../../../modules/model/ticket';
+import { merge, placeOrder, reject, takeBack } from '../../../../../modules/model/ticket-actions';
+import { TabTickets } from './tab-tickets';
+
+const HOUR = 3_600_000;
+
+let bar: ReturnType<typeof openBar>;
+let tickets: Record<string, Ticket>;
+
+/** One order of each kind; a price tells which it is. */
+beforeEach(async () => {
+    bar = openBar();
+    bar.place.SetConfigOption('optionTrackTicket', true);
+    const place = async (price: number, hours = 1) => {
+        const ticket = placeOrder(bar.order(bar.sell(price)));
+        await bar.send(ticket);
+        ticket.created = new Date(Date.now() - hours * HOUR + price * 1_000);
+        return ticket;
+    };
+    tickets = {
+        open: await place(1),
+        paid: await place(2),
+        served: await place(3),
+        cancelled: await place(4),
+        refund: await place(5),
+        old: await place(6, 9),
+        merged: await place(7),
+    };
+    const { open, paid, served, cancelled, refund, merged } = tickets;
+    for (const ticket of [paid, served, refund]) ticket.payment = 'PAYCARD';
+    for (const ticket of [served, refund]) ticket.status = 'RD';
+    reject(cancelled);
+    merge(open, merged);
+    takeBack(refund, refund.products[0]);
+    for (const ticket of Object.values(tickets)) await bar.send(ticket);
+});
+
+async function list() {
+    const opened = await openScreen(TabTickets, { data: bar.data, inputs: { place: bar.place } });
+    const shown = () => {
+        const cards = [...opened.element.querySelectorAll('ui-ticket-thumbnail .zb-amount')];
+        return cards.map(card => parseFloat(card.textContent));
+    };
+    return { ...opened, shown };
+}
+
+it.each([
+    ['opn', [5, 2, 8, 6]],
+    ['cls', [5, 3]],
+    ['all', [5, 3, 2, 8]],
+])('shows under "%s" what belongs there, first whoever waits for money', async (chooser, prices) => {
+    const { shown, tap } = await list();
+    await tap(`tabtickets-${chooser}-button`);
+    expect(shown()).toEqual(prices);
+});
+
+it('shows cancelled orders only when they are asked for, and no merged ones', async () => {
+    const { shown, tap } = await list();
+    await tap('tabtickets-all-button');
+    await tap('tabtickets-options-button');
+    await tap('tabtickets-ccl-check');
+    // Nobody owes anything for it any more.
+    expect(shown()).toEqual([5, 0, 3, 2, 8]);
+});
+
+it('shows an order over the list until it is closed, and takes it off the open ones once it is done', async () => {
+    const { shown, tap, element, settle, part } = await list();
+    element.querySelectorAll<HTMLElement>('ui-ticket-thumbnail .face')[1].click();
+    await settle();
+    expect(part('ticketview-header-price')!.textContent).toContain('2,00');
+    tickets['paid'].status = 'RD';
+    await tap('ticketview-close-button');
+    await vi.waitFor(() => expect(shown()).toEqual([5, 8, 6]));
+});

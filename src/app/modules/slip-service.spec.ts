@@ -1,0 +1,180 @@
+// @vitest-environment jsdom
+import { Injector } from '@angular/core';
+import { Subject } from 'rxjs';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { languageService } from './common/language-service';
+import { dataService } from './data-service';
+import type { Product } from './model/product';
+import { openBar } from './model/testing/test-bar';
+import type { Ticket } from './model/ticket';
+import * as staff from './model/ticket-actions';
+import type { TicketProduct } from './model/ticket-product';
+import { printService } from './print-service';
+import { slipService } from './slip-service';
+import { type StoredSlip, storeService } from './store-service';
+import { Dice } from './sync/testing/dice';
+import { viewService } from './view-service';
+
+const PRINTERS = ['barra', 'cocina'] as const;
+
+let bar: ReturnType<typeof openBar>;
+let dice: Dice;
+let stored: readonly StoredSlip[];
+/** What has come out of the printers. The server drops a slip that comes again because its answer was lost. */
+let paper: Record<string, Element[]>;
+let failures: number;
+let close: () => void;
+const minute = new Subject<void>();
+const OnOnline = new Subject<boolean>();
+
+/** The printing of a page that has just been opened. */
+function open(): void {
+    let isOpen = true;
+    const print = {
+        async SendChange(_source: string, _job: unknown, { device }: { device: string }, page: Element) {
+            const isTaken = !dice.Chance(failures);
+            const isAgain = paper[device].some(slip => slip.firstElementChild!.id === page.firstElementChild!.id);
+            if (isTaken && !isAgain) paper[device].push(page);
+            await new Promise(resolve => setTimeout(resolve, dice.Below(3)));
+            return isOpen ? isTaken : new Promise<never>(() => undefined);
+        },
+    };
+    const store = {
+        GetSlips: async () => stored,
+        SetSlips: async (slips: StoredSlip[]) => void (isOpen && (stored = slips)),
+    };
+    const injector = Injector.create({
+        providers: [
+            { provide: slipService, deps: [] },
+            { provide: dataService, useValue: { Clock: { OnOneMinuteTick: minute } } },
+            { provide: languageService, useValue: { tr: (key: string) => key } },
+            { provide: printService, useValue: print },
+            { provide: storeService, useValue: store },
+            { provide: viewService, useValue: { OnOnline, IsOnline: true } },
+        ],
+    });
+    const followed = injector.get(slipService).Follow(bar.place);
+    close = () => {
+        isOpen = false;
+        followed.unsubscribe();
+    };
+}
+
+beforeEach(() => {
+    for (const way of ['log', 'warn'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+    bar = openBar();
+    bar.place.SetConfigOption('optionTrackTicket', true);
+    const printer = { table: 'PRINTER', rasppi: '1', status: 'AC' } as const;
+    bar.data.Apply(
+        { ...printer, objid: '1', type: 'BAR', device: 'barra', updates: '1' },
+        { ...printer, objid: '2', type: 'KIT', device: 'cocina' },
+        { table: 'RASPPI', objid: '1', place: '1', status: 'ONLINE', printers: ['1', '2'] },
+        { table: 'PLACE', objid: '1', status: 'AC', printer: '1' },
+    );
+    [dice, stored, failures] = [new Dice(1), [], 0];
+    paper = { barra: [], cocina: [] };
+    open();
+});
+
+function sell(name: string, type: string): Product {
+    const product = bar.sell(2);
+    Object.assign(product.Record, { name, type });
+    return product;
+}
+
+/** How many of a product a printer has been told of, less those that it was told to leave. */
+function told(printer: string, name: string): number {
+    const lines = paper[printer].flatMap(page => [...page.querySelectorAll('.ticket-item')]);
+    return lines.reduce((sum, line) => {
+        const [, count, what] = /^(\d+) x (.*)$/.exec(line.textContent)!;
+        return what === name ? sum + Number(count) * (line.querySelector('.strike') ? -1 : 1) : sum;
+    }, 0);
+}
+
+const quiet = () => new Promise(resolve => setTimeout(resolve, 20));
+
+async function placed(...products: Product[]): Promise<Ticket> {
+    const ticket = staff.placeOrder(bar.order(...products));
+    await bar.send(ticket);
+    return ticket;
+}
+
+it('tells of a cancelled order under its own title, and of nothing that was taken off and ordered again', async () => {
+    const fish = sell('Merluza', 'KIT');
+    const ticket = await placed(fish);
+    await quiet();
+    ticket.CartDel(ticket.products[0]);
+    ticket.CartAdd(ticket.ToCart(fish, []));
+    await bar.send(ticket);
+    await quiet();
+    expect([paper['cocina'].length, ticket.printed]).toEqual([1, true]);
+    staff.reject(ticket);
+    await bar.send(ticket);
+    await quiet();
+    expect(paper['cocina'].map(({ textContent }) => /_ticket_(new|udt|cancel)/.exec(textContent)![1])).toEqual([
+        'new',
+        'cancel',
+    ]);
+});
+
+it.each([
+    ['the money is taken here', 'PAYCARD', 1],
+    ['the server prints what guests have paid online', 'PAYPAL', 0],
+] as const)('where payment comes first, the kitchen hears of a guest’s order when %s', async (_, method, slips) => {
+    bar.place.SetConfigOption('optionPrePayment', true);
+    const ticket = await placed(sell('Merluza', 'KIT'));
+    // What a guest has ordered was changed on another device.
+    ticket.TakeEdits();
+    await quiet();
+    expect(paper['cocina']).toEqual([]);
+    staff.pay(ticket, method);
+    await bar.send(ticket);
+    await quiet();
+    expect(paper['cocina']).toHaveLength(slips);
+});
+
+it.each(Array.from({ length: 8 }, (_, at) => at + 1))(
+    'at the end of an evening the slips add up to the orders (seed %i)',
+    async seed => {
+        dice = new Dice(seed);
+        const products = { Caña: sell('Caña', 'BAR'), Merluza: sell('Merluza', 'KIT'), Tarta: sell('Tarta', 'KIT') };
+        const some = () => Array.from({ length: 1 + dice.Below(3) }, () => dice.Pick(Object.values(products)));
+        const tickets: Ticket[] = [];
+        const served = new Set<TicketProduct>();
+        for (let step = 0; step < 60; step++) {
+            failures = dice.Chance(0.3) ? 1 : 0;
+            const ticket = tickets.length ? dice.Pick(tickets) : null;
+            const action = dice.Below(8);
+            if (!ticket || action < 2) tickets.push(await placed(...some()));
+            else if (action === 2 && !ticket.IsPaid && ticket.IsValid) {
+                // Another round follows at once.
+                staff.add(ticket, ...some().map(product => ticket.ToCart(product, [])));
+            } else if (action === 3 && ticket.IsValid)
+                staff.takeBack(ticket, ...ticket.products.filter(({ status }) => status === 'AC').slice(0, 1));
+            else if (action === 4) staff.reject(ticket);
+            else if (action === 5) staff.pay(ticket, 'PAYCASH');
+            else if (action === 6 && ticket.IsValid) {
+                for (const item of ticket.products) if (item.status === 'AC') served.add(item);
+                ticket.status = 'RD';
+            } else if (action === 7) {
+                close();
+                open();
+            }
+            if (ticket) await bar.send(ticket);
+            if (dice.Chance(0.5)) await quiet();
+        }
+        failures = 0;
+        await quiet();
+        minute.next();
+        await new Promise(resolve => setTimeout(resolve, 300));
+        const units = tickets
+            .flatMap(ticket => ticket.products)
+            .filter(item => item.status === 'AC' || served.has(item));
+        for (const [name, product] of Object.entries(products)) {
+            const ordered = units.filter(item => item.product === product).length;
+            const expected = { barra: ordered, cocina: product.type === 'KIT' ? ordered : 0 };
+            for (const printer of PRINTERS)
+                expect([name, printer, told(printer, name)]).toEqual([name, printer, expected[printer]]);
+        }
+    },
+);
