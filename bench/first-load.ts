@@ -87,8 +87,9 @@ async function measure(name: string, isRestart: boolean): Promise<Figure> {
         floors.push(bareWork(server.text));
         const device = new TestDevice(server.Transport);
         let time = await load(device, server);
+        // What it stores afterwards must not run into the next measurement.
+        while (!device.disk.values.has(`zbo-stored-ddbb_place_${server.place}`)) await pause(50);
         if (isRestart) {
-            while (!device.disk.values.has(`zbo-stored-ddbb_place_${server.place}`)) await pause(50);
             device.Crash();
             server.answered = 0;
             time = await load(device, server);
