@@ -108,6 +108,13 @@ const scan =
         await seen(ids.at(-1)!).waitFor();
     };
 
+/** The venue's settings, down to a part of them. */
+async function settings(venue: Venue, part?: string): Promise<void> {
+    await venue.choose('editplace');
+    await venue.page.getByTestId('editinfo-submit-button').waitFor();
+    if (part) await venue.page.getByTestId(part).evaluate(found => found.scrollIntoView());
+}
+
 /** The till, and what one of its buttons opens. */
 async function till(venue: Venue, button?: string, opened?: string): Promise<void> {
     const { page } = await TillTab.open(venue);
@@ -147,6 +154,9 @@ export const SCREENS: readonly Screen[] = [
     { name: 'offers', inside: offers },
     { name: 'extras', inside: extras },
     { name: 'till', inside: venue => till(venue) },
+    { name: 'settings', inside: venue => settings(venue) },
+    { name: 'settings-business', inside: venue => settings(venue, 'editinfo-company-radiogroup') },
+    { name: 'settings-work', inside: venue => settings(venue, 'editinfo-cashmodal-check') },
     { name: 'till-count', inside: venue => till(venue, 'tabcash-inout-button', 'tabcash-change-accept') },
     { name: 'till-report', inside: venue => till(venue, 'audit-thumb-info', 'modalaudit-print-button') },
     { name: 'venue-menu', inside: venue => venue.openMenu() },

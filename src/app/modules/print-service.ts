@@ -150,15 +150,17 @@ export class printService {
         }
     }
 
-    /** Whether no other venue has a print service of this identifier. */
-    async Available(place: string, service: string): Promise<boolean> {
+    /** Whether no other venue has a print service of this identifier; null when the server could not be asked. */
+    async Available(place: string, service: string): Promise<boolean | null> {
         const path = 'printer/service/available.php';
         try {
-            const answer = await this._sync.DoRequest<{ errorcode?: number } | false>(path, { place, service });
-            return answer !== false && !answer.errorcode;
+            await this._sync.DoRequest(path, { place, service });
+            return true;
         } catch (error) {
+            // The server's answer for one that is taken is a bare `false`.
+            if (error === 'no response') return false;
             if (httpStatus(error)) console.error(`[REQUEST] Error [${httpStatus(error)}] in http request '${path}'`);
-            return false;
+            return null;
         }
     }
 

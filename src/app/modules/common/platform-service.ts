@@ -89,11 +89,11 @@ export class platformService {
     }
 
     get _isKiosk(): boolean {
-        return this._kiosk && !this._hasOwnKeyboard;
+        return this._kiosk && !this.HasOwnKeyboard;
     }
 
     set _isKiosk(kiosk: boolean) {
-        if (this._hasOwnKeyboard || kiosk === this._kiosk) return;
+        if (this.HasOwnKeyboard || kiosk === this._kiosk) return;
         this._kiosk = kiosk;
         this.OnKioskChanged.next();
         console.log(`[KIOSK] using ${kiosk ? 'virtual' : 'phisical'} keyboard`);
@@ -141,7 +141,7 @@ export class platformService {
         return this._checks.has('ios') || this._checks.has('android');
     }
 
-    private get _hasOwnKeyboard(): boolean {
+    get HasOwnKeyboard(): boolean {
         return this.LegacyMobile || this.LegacyTablet;
     }
 

@@ -161,12 +161,7 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
     },
     'ui-place-edit': {
         ...settings,
-        close: { main: 'view' },
-        tabs: {
-            placeinfo: settings,
-            deviceinfo: { title: '@place_deviceinfo_tab', icon: 'tablet-landscape-outline' },
-            reports,
-        },
+        load: () => import('../place/edit/place-edit-screen').then(({ PlaceEditScreen }) => PlaceEditScreen),
     },
     'ui-tab-reports': {
         ...reports,

@@ -10,9 +10,7 @@ import {
     inject,
 } from '@angular/core';
 import { merge } from 'rxjs';
-import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
-import { dataService } from '../../../../modules/data-service';
 import type { Place } from '../../../../modules/model/place';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { User } from '../../../../modules/model/user';
@@ -21,6 +19,7 @@ import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { PANELS, PanelFace } from '../../place-screen/panels';
 import { UiPanel } from '../../place-screen/ui-panel/ui-panel';
+import { UiActivation } from '../ui-activation/ui-activation';
 import { TABS, Tab } from './tabs';
 
 /** The ticket list stands beside the tabs on a wide screen, and is one of them on a phone. */
@@ -29,9 +28,9 @@ const TICKETS = 'placetickets';
 /** What staff work with all day: the tables, the orders, and for the owner what the venue sells and who works there. */
 @Component({
     selector: 'ui-place-view',
-    imports: [IonIcon, UiHidden, UiPanel],
+    imports: [IonIcon, UiActivation, UiHidden, UiPanel],
     templateUrl: './place-view-screen.html',
-    styleUrl: './place-view-screen.css',
+    styleUrl: '../place-tabs.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PlaceViewScreen extends languageSupport implements OnInit, OnChanges {
@@ -45,8 +44,6 @@ export class PlaceViewScreen extends languageSupport implements OnInit, OnChange
     @Output() readonly onRight = new EventEmitter<void>();
 
     protected readonly view = inject(viewService);
-    private readonly _alert = inject(alertService);
-    private readonly _data = inject(dataService);
 
     private _tab: string | null = null;
     /** Tabs are made on their first visit, and then kept. */
@@ -107,13 +104,6 @@ export class PlaceViewScreen extends languageSupport implements OnInit, OnChange
 
     OnPanel(request: PanelRequest): void {
         this.onPanel.emit(request);
-    }
-
-    async SendActivationMail(): Promise<void> {
-        const { email } = this.user;
-        if (!email || !(await this._data.DoActivate(email))) return;
-        const message = this.tr('@user_activation_mail_sent_message', [email]);
-        await this._alert.Tell(this.tr('@user_activation_mail_sent_title'), message, true);
     }
 
     private _show(tab: string): void {

@@ -1,0 +1,50 @@
+import { signal } from '@angular/core';
+import { TaxIdValidators } from '../../../../../modules/common/tax-id-validators';
+import type { ServiceRequests } from '../../../../../modules/data/service-requests';
+import type { VenueFile } from './venue-file';
+
+interface Holder {
+    readonly name: string | null;
+    readonly taxid: string | null;
+}
+const NOBODY: Holder = { name: null, taxid: null };
+
+/** Whom the certificate in the form names, as the server reads it. */
+export class CertificateHolder {
+    private readonly _holder = signal(NOBODY);
+    /** The file that was asked about last. */
+    private _asked: string | null = null;
+
+    constructor(private readonly _requests: ServiceRequests) {}
+
+    get PemName(): string | null {
+        return this._holder().name;
+    }
+
+    get PemTaxid(): string | null {
+        return this._holder().taxid;
+    }
+
+    /** Asks about another file than before. Without an answer the next call asks again. */
+    async Read(file: VenueFile | null): Promise<void> {
+        const asked = file?.url ?? file?.base64 ?? null;
+        if (asked === this._asked) return;
+        this._asked = asked;
+        this._holder.set(NOBODY);
+        if (!asked) return;
+        const stored = { params: { pemfile: asked.split('/').pop()! } };
+        const answer = await this._requests.Ask('taxes/readcert.php', file?.url ? stored : { body: asked });
+        if (asked !== this._asked) return;
+        if (!answer) this._asked = null;
+        else if (answer.errorcode) console.warn('[ERROR]: Certificate file not found or invalid certificate file');
+        else this._holder.set({ name: trimmed(answer['certnam']), taxid: trimmed(answer['certnif']) });
+    }
+
+    Matches(business: string | null, taxid: string | null): boolean {
+        const { name, taxid: holder } = this._holder();
+        const isBusiness = Boolean(name) && business?.trim() === name;
+        return isBusiness && Boolean(holder) && TaxIdValidators.ToTaxId(taxid) === TaxIdValidators.ToTaxId(holder);
+    }
+}
+
+const trimmed = (text: unknown): string | null => (typeof text === 'string' && text.trim()) || null;
