@@ -4,17 +4,14 @@ import { PlacePrint } from '../../../../../modules/model/place-print';
 import { PrintDevice, PrinterType } from '../../../../../modules/model/print-device';
 import type { PrintProduct } from '../../../../../modules/model/print-product';
 
-const FLAGS = ['updates', 'oncash', 'oncard', 'bold'] as const;
+type PrinterFlag = 'updates' | 'oncash' | 'oncard' | 'bold';
 /** From each measure to the least that it can be. */
 const MEASURES = { width: 1, font: 1, top: 0, right: 0, bottom: 0, left: 0, copies: 1 } as const;
 type Measure = keyof typeof MEASURES;
 const measures = Object.keys(MEASURES) as Measure[];
 
 /** What the settings say of a printer. */
-export interface PrinterValues extends Pick<
-    PrintDevice,
-    'name' | 'type' | 'device' | (typeof FLAGS)[number] | Measure
-> {
+export interface PrinterValues extends Pick<PrintDevice, 'name' | 'type' | 'device' | PrinterFlag | Measure> {
     readonly products: readonly PrintProduct[];
 }
 
