@@ -11,6 +11,7 @@ import { productSearch } from './product-search';
 import { roundsMemory } from './rounds-memory';
 import { pickerOpen, tapToCart } from './taking-orders';
 import { ticketRefresh } from './ticket-refresh';
+import { sendToSlip, ticketsOpen, ticketsStep } from './tickets';
 import { loginToVenue, restartToVenue } from './venue-shell';
 import { yearReport, yearReportStep } from './year-report';
 
@@ -30,6 +31,9 @@ const BENCHES: Record<string, Bench> = {
     'ticket-refresh': ticketRefresh,
     'picker-open': pickerOpen,
     'tap-to-cart': tapToCart,
+    'send-to-slip': sendToSlip,
+    'tickets-open': ticketsOpen,
+    'tickets-longest-step': ticketsStep,
     'plan-redraw': planRedraw,
     'tables-open': tablesOpen,
     'year-report': yearReport,

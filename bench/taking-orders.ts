@@ -78,7 +78,7 @@ async function fillMenu(url: string): Promise<void> {
     await owner.sync(...dishes);
 }
 
-async function slowDown(page: Page): Promise<void> {
+export async function slowDown(page: Page): Promise<void> {
     const session = await page.context().newCDPSession(page);
     await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
 }
@@ -103,7 +103,7 @@ function tapOn(page: Page, count: number): Promise<number[]> {
     }, count);
 }
 
-function countOn(page: Page, count: number): Promise<number[]> {
+export function countOn(page: Page, count: number): Promise<number[]> {
     return page.evaluate(async taps => {
         const button = document.body.appendChild(document.createElement('button'));
         button.textContent = '0';
@@ -121,7 +121,7 @@ function countOn(page: Page, count: number): Promise<number[]> {
     }, count);
 }
 
-function drawnAfter(page: Page, button: string, wanted: string): Promise<number> {
+export function drawnAfter(page: Page, button: string, wanted: string): Promise<number> {
     return page.evaluate(
         async ([from, to]) => {
             const isShown = () => [...document.querySelectorAll(to)].some(found => found.checkVisibility());

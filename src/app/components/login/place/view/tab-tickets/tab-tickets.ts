@@ -32,7 +32,7 @@ import { TicketLists } from './ticket-lists';
 type Chooser = 'all' | 'opn' | 'cls';
 
 /** So many cards are drawn at once. More follow when somebody scrolls to their end. */
-const CARDS = 25;
+const CARDS = 12;
 const AHEAD_PX = 1_000;
 /** While thousands of older tickets arrive. */
 const LOADING_MS = 1_000;
@@ -78,8 +78,7 @@ export class TabTickets extends languageSupport implements OnChanges {
     });
     protected TableFilter: PickerOption[] = [];
 
-    private readonly _lists = new TicketLists();
-    private readonly _watches = new Map<Ticket, Subscription>();
+    private readonly _lists = new TicketLists(() => this._refreshSoon());
     private _visible: ReadonlySet<Ticket> = new Set();
     private _cards = CARDS;
     private _waiting: Subscription | null = null;
@@ -111,7 +110,7 @@ export class TabTickets extends languageSupport implements OnChanges {
 
     override OnDestroy(): void {
         super.OnDestroy();
-        for (const watch of this._watches.values()) watch.unsubscribe();
+        this._lists.OnDestroy();
     }
 
     // What is shown
@@ -196,36 +195,16 @@ export class TabTickets extends languageSupport implements OnChanges {
 
     // Keeping up
 
+    /** Many tickets may change in one step. */
     private _refreshSoon(): void {
-        if (this._waiting) return;
-        if (!this.IsLoading) return this._refresh();
-        this._waiting = this.Later(LOADING_MS, () => this._refresh());
+        this._waiting ??= this.Later(this.IsLoading ? LOADING_MS : 0, () => this._refresh());
     }
 
     private _refresh(): void {
         this._waiting?.unsubscribe();
         this._waiting = null;
-        this._lists.Update(this.place.tickets);
-        this._watch([...this._lists.recent, ...this._lists.old]);
+        if (!this._lists.Update(this.place.tickets)) this._waiting = this.Later(0, () => this._refresh());
         this._filter();
-    }
-
-    /** A ticket may need nothing more, or something again. */
-    private _watch(tickets: readonly Ticket[]): void {
-        const wanted = new Set(tickets);
-        for (const [ticket, watch] of this._watches) {
-            if (wanted.has(ticket)) continue;
-            watch.unsubscribe();
-            this._watches.delete(ticket);
-        }
-        for (const ticket of wanted) {
-            if (this._watches.has(ticket)) continue;
-            const watch = ticket.OnRefresh.subscribe(() => {
-                this._lists.Forget(ticket);
-                this._refreshSoon();
-            });
-            this._watches.set(ticket, watch);
-        }
     }
 
     private _filter(): void {

@@ -1,7 +1,14 @@
+import { RECENT_MS } from '@wire/time';
+import type { Subscription } from 'rxjs';
 import type { Ticket } from '../../../../../modules/model/ticket';
+
+/** So long may the page be held while thousands of tickets are looked at for the first time. */
+const STEP_MS = 8;
 
 /** What the list has to know of a ticket, worked out once for each time that the ticket changes. */
 interface Facts {
+    /** What tells that the ticket has changed, should it not say so itself. */
+    readonly state: string;
     readonly isValid: boolean;
     readonly isCancelled: boolean;
     readonly toRefund: boolean;
@@ -9,6 +16,9 @@ interface Facts {
     readonly toPay: boolean;
     /** Money waits to be brought or taken. */
     readonly isUrgent: boolean;
+    readonly created: number;
+    readonly closed: number;
+    readonly last: number;
 }
 
 /** What of the list is shown; `tables` holds the ids of tables, and 0 for the bar. */
@@ -24,7 +34,7 @@ export interface TicketFilter {
 
 const timeOf = (moment: Date | null) => moment?.getTime() ?? 0;
 
-const closedAt = ({ paidon, updated }: Ticket) => timeOf(paidon ?? updated);
+const stateOf = ({ status, flags }: Ticket) => `${status} ${flags}`;
 
 /** A merged ticket is deleted as well, but nobody has cancelled anything on it. */
 function wasCancelled(ticket: Ticket): boolean {
@@ -35,7 +45,15 @@ function wasCancelled(ticket: Ticket): boolean {
 function factsOf(ticket: Ticket): Facts {
     const [isValid, isCancelled, toRefund] = [ticket.IsValid, wasCancelled(ticket), ticket.ToRefund !== null];
     const [toPrepare, toPay] = [ticket.ToPrepare, ticket.ToPayment];
-    return { isValid, isCancelled, toRefund, toPrepare, toPay, isUrgent: toRefund || (toPay && ticket.IsToPay) };
+    const [created, paid] = [timeOf(ticket.created), timeOf(ticket.paidon)];
+    return {
+        state: stateOf(ticket),
+        ...{ isValid, isCancelled, toRefund, toPrepare, toPay },
+        isUrgent: toRefund || (toPay && ticket.IsToPay),
+        created,
+        closed: paid || timeOf(ticket.updated),
+        last: Math.max(created, paid),
+    };
 }
 
 /** The tickets of the last hours, and the older ones of which something is still to be done. */
@@ -43,38 +61,36 @@ export class TicketLists {
     recent: readonly Ticket[] = [];
     closed: readonly Ticket[] = [];
     old: readonly Ticket[] = [];
-    private readonly _facts = new WeakMap<Ticket, { readonly state: string; readonly facts: Facts }>();
+    private readonly _facts = new Map<Ticket, Facts>();
+    private readonly _watches = new Map<Ticket, Subscription>();
 
-    /** The tickets that are shown as they were before don't have to be looked at again. */
-    Forget(ticket: Ticket): void {
-        this._facts.delete(ticket);
-    }
+    constructor(private readonly _onChange: () => void) {}
 
-    Update(tickets: Iterable<Ticket>): void {
-        const [recent, old]: Ticket[][] = [[], []];
-        for (const ticket of tickets) {
-            if (ticket.IsRecent) recent.push(ticket);
-            else old.push(ticket);
+    /** False when there are tickets left that nobody has looked at yet: the newest come first. */
+    Update(tickets: readonly Ticket[]): boolean {
+        const end = performance.now() + STEP_MS;
+        const known: Ticket[] = [];
+        for (let at = tickets.length - 1; at >= 0; at--) {
+            const ticket = tickets[at];
+            if (this._facts.get(ticket)?.state !== stateOf(ticket)) {
+                if (performance.now() > end) continue;
+                this._learn(ticket);
+            }
+            known.push(ticket);
         }
-        this.recent = this._sorted(recent.filter(ticket => this.IsShown(ticket)));
-        this.old = this._sorted(
-            old.filter(ticket => {
-                const { isCancelled, toPrepare, toPay } = this._of(ticket);
-                return !isCancelled && (toPrepare || toPay);
-            }),
-        );
-        this.closed = [...this.recent].sort((one, other) => closedAt(other) - closedAt(one));
+        this._arrange(known);
+        return known.length === tickets.length;
     }
 
-    IsShown(ticket: Ticket): boolean {
-        const { isValid, isCancelled } = this._of(ticket);
-        return isValid || isCancelled;
+    OnDestroy(): void {
+        for (const watch of this._watches.values()) watch.unsubscribe();
     }
 
     IsIn(ticket: Ticket, filter: TicketFilter, isDirect: boolean): boolean {
-        const { isValid, isCancelled, toRefund, toPrepare, toPay } = this._of(ticket);
-        const isRecent = ticket.IsRecent;
-        if (!filter.opn && !isRecent) return false;
+        const facts = this._facts.get(ticket);
+        if (!facts) return false;
+        const { isValid, isCancelled, toRefund, toPrepare, toPay } = facts;
+        if (!filter.opn && !isRecent(facts)) return false;
         if (filter.tables && !filter.tables.includes(ticket.qrcode?.objid ?? 0)) return false;
         if (toRefund) return true;
         if (filter.all) return !isCancelled || filter.ccl;
@@ -83,20 +99,32 @@ export class TicketLists {
         return (filter.opn && isOpen) || (filter.cls && !toPrepare && !toPay);
     }
 
-    private _sorted(tickets: Ticket[]): Ticket[] {
-        const urgency = (ticket: Ticket) => Number(this._of(ticket).isUrgent);
-        return tickets.sort(
-            (one, other) => urgency(other) - urgency(one) || timeOf(other.created) - timeOf(one.created),
-        );
+    private _arrange(tickets: readonly Ticket[]): void {
+        const of = (ticket: Ticket) => this._facts.get(ticket)!;
+        const inOrder = (one: Ticket, other: Ticket) =>
+            Number(of(other).isUrgent) - Number(of(one).isUrgent) || of(other).created - of(one).created;
+        const shown = tickets.filter(ticket => {
+            const facts = of(ticket);
+            const { isValid, isCancelled, toPrepare, toPay } = facts;
+            return isRecent(facts) ? isValid || isCancelled : !isCancelled && (toPrepare || toPay);
+        });
+        shown.sort(inOrder);
+        this.recent = shown.filter(ticket => isRecent(of(ticket)));
+        this.old = shown.filter(ticket => !isRecent(of(ticket)));
+        this.closed = [...this.recent].sort((one, other) => of(other).closed - of(one).closed);
     }
 
-    /** An old ticket tells nobody that it changed, but its status and marks do. */
-    private _of(ticket: Ticket): Facts {
-        const state = `${ticket.status} ${ticket.flags}`;
-        const known = this._facts.get(ticket);
-        if (known?.state === state) return known.facts;
+    private _learn(ticket: Ticket): void {
         const facts = factsOf(ticket);
-        this._facts.set(ticket, { state, facts });
-        return facts;
+        this._facts.set(ticket, facts);
+        // An old one can only be opened again, which its state tells.
+        if (this._watches.has(ticket) || !isRecent(facts)) return;
+        const watch = ticket.OnRefresh.subscribe(() => {
+            this._facts.delete(ticket);
+            this._onChange();
+        });
+        this._watches.set(ticket, watch);
     }
 }
+
+const isRecent = ({ last }: Facts) => last > Date.now() - RECENT_MS;
