@@ -13,7 +13,7 @@ beforeAll(async () => {
     demo = await openDemo();
     owner = await followBar(demo.url);
     tables = freeTables(owner);
-}, 120_000);
+});
 afterAll(() => demo?.close());
 
 const sitDown = async (table: number): Promise<Guest> =>
@@ -51,7 +51,7 @@ it('four at a table order on their phones, and one of them asks for the whole bi
     // Nobody is asked to pay what is being paid.
     await friend.at('guest-pay-bill').waitFor({ state: 'detached' });
     for (const { page } of guests) await page.context().close();
-}, 60_000);
+});
 
 it('a guest orders without a network, and pays online once it is back', async () => {
     const table = tables.pop()!;
@@ -78,7 +78,7 @@ it('a guest orders without a network, and pays online once it is back', async ()
     await guest.at('receipt-ticket-download').waitFor();
     expect(await ordersOf(table)).toMatchObject([{ status: 'PD', payment: 'PAYPAL' }]);
     await guest.page.context().close();
-}, 60_000);
+});
 
 it('where guests pay first, the order waits for its payment also after a new start', async () => {
     const option = (value: string) =>
@@ -105,7 +105,7 @@ it('where guests pay first, the order waits for its payment also after a new sta
     expect(printed.filter(page => page.includes(order.orderno as string))).toHaveLength(1);
     await guest.page.context().close();
     await option('0');
-}, 60_000);
+});
 
 it('a guest hears when the order is ready, and calls a waiter who then comes', async () => {
     const table = tables.pop()!;
@@ -127,4 +127,4 @@ it('a guest hears when the order is ready, and calls a waiter who then comes', a
     await owner.sync(update('ASKWAITER', call.objid, { status: 'DE' }));
     await guest.at('guest-call-waiter').waitFor();
     await guest.page.context().close();
-}, 60_000);
+});

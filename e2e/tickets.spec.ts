@@ -31,4 +31,4 @@ it('an order reaches the kitchen once, is served, paid in cash, and printed with
     await expect.poll(() => paper('barra')).toEqual([expect.arrayContaining(lines)]);
     await tickets.at('header-price').waitFor({ state: 'detached' });
     expect([paper('cocina').length, paper('plancha').length]).toEqual([1, 0]);
-}, 90_000);
+});

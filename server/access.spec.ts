@@ -61,7 +61,7 @@ beforeAll(async () => {
         ...{ guest: await bar.guestAt(4), neighbour: await bar.guestAt(3) },
         ...{ customer: await register('customer', 'DEVRY'), stranger: await register('stranger') },
     };
-}, 60_000);
+});
 afterAll(() => bar.server.close());
 
 const here = (): Record<string, string> => ({ place: bar.place });

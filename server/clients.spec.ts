@@ -182,4 +182,4 @@ it('saves a changed group in place, with the products in it and what lists it', 
     }
     expect([...data.storage.Objects('EXTRAPRODUCT')].some(({ IsChanged }) => IsChanged)).toBe(false);
     expect(owner.device.messages).toEqual([]);
-}, 40_000);
+});

@@ -77,7 +77,7 @@ it('keeps every confirmed order whole and once, whenever the server is killed', 
         expect(lines.filter(({ ticket }) => ticket === objid)).toHaveLength(3);
     }
     expect(await server.stop()).toBe(0);
-}, 120_000);
+});
 
 /** Whether an answer came back. Without one, nobody knows whether the server has taken the changes. */
 async function arrives(follower: Follower, changes: readonly ChangeRecord[]): Promise<boolean> {

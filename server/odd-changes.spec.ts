@@ -41,8 +41,8 @@ it('takes or refuses whatever devices send, and keeps every link and list whole'
         const { jsondata } = await bar.owner.device.ask('update/get_update.php');
         expect(jsondata.status).toBe('completed');
         return jsondata;
-    }, 20_000);
+    });
     expect(check.tasks, `seed ${seed}`).toMatchObject([{ logs: [] }, { logs: [] }]);
     expect(faults.mock.calls, `seed ${seed}`).toEqual([]);
     await bar.server.close();
-}, 60_000);
+});

@@ -47,7 +47,7 @@ it('answers whatever it is asked, and never falls over it', async () => {
     }
     expect(faults.mock.calls).toEqual([]);
     faults.mockRestore();
-}, 60_000);
+});
 
 it('answers a body that is too large with a code', async () => {
     const body = Buffer.alloc(33 * 1024 * 1024, ' ');

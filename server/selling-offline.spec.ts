@@ -186,4 +186,4 @@ it('what two devices have added to a ticket, each without hearing of the other, 
     const heads = same()!.heads.map(({ reason, total }) => [reason, total]);
     expect(heads).toEqual(expect.arrayContaining([['P', same()!.price]]));
     expect(heads.filter(([reason]) => reason !== 'C')).toHaveLength(1);
-}, 60_000);
+});

@@ -165,8 +165,10 @@ it.each(Array.from({ length: 8 }, (_, at) => at + 1))(
         }
         failures = 0;
         await quiet();
-        minute.next();
-        await new Promise(resolve => setTimeout(resolve, 300));
+        await vi.waitFor(() => {
+            minute.next();
+            expect(stored).toEqual([]);
+        });
         const units = tickets
             .flatMap(ticket => ticket.products)
             .filter(item => item.status === 'AC' || served.has(item));
