@@ -167,6 +167,7 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
     private _Edited(shown: T): T {
         const { photo, name, price, description, allday } = this.controls;
         const copy = shown.Copy() as T;
+        dropDeleted(copy);
         copy.photo = photo.value;
         if (!copy.hasPhoto || photo.value === this._noPhoto) copy.photo = copy.base64 = null;
         copy.name = name.value;
@@ -193,5 +194,13 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
         this._loaded = record;
         this._left = [];
         this.Reset();
+    }
+}
+
+/** What was taken out before stays with the old record: a dead link would also stand in the way of a new one. */
+function dropDeleted(copy: Offer | Extra): void {
+    for (const list of ['periods', 'tables', 'products']) {
+        const gone = copy.GetChildren(list).filter(({ Record }) => Record['status'] === 'DE');
+        for (const child of gone) copy.DelChild(list, child);
     }
 }

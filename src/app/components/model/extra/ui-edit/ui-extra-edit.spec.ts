@@ -59,3 +59,12 @@ it('wants tables, and gives the new record links of its own to them', async () =
     await screen.OnAccept();
     expect([tables().sort(), extra.tables.length]).toEqual([['12', '2'], 1]);
 });
+
+it('applies again at a table that was taken out before', async () => {
+    const { screen, data, extra, next } = await open();
+    extra.tables[0].status = 'DE';
+    screen.Reset();
+    screen.OnAddTables([data.Get<QrCode>('QRCODE', '1')]);
+    await screen.OnAccept();
+    expect([next() === extra, next().ApplyToTable(data.Get<QrCode>('QRCODE', '1'))]).toEqual([false, true]);
+});

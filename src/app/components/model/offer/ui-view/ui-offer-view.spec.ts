@@ -43,6 +43,16 @@ it.each([
         6.5,
     ],
     [
+        'for nothing',
+        { reprice: true, price: '0' },
+        0,
+        [
+            [2, 0, 100],
+            [1, 0, 100],
+        ],
+        0,
+    ],
+    [
         'on the house',
         { reprice: true, invite: true },
         0,

@@ -150,8 +150,9 @@ export class UiOfferView extends languageSupport {
     }
 
     private _charge(unit: TicketProduct): number {
-        const { reprice, invite } = this.RepriceForm.value;
-        if (reprice && invite) return 0;
+        const { reprice } = this.RepriceForm.value;
+        // For nothing means that options are free as well.
+        if (reprice && !this.Price) return 0;
         return unit.OfferCharge(reprice || this.ticketoffer.fixed ? this.Price : null);
     }
 
