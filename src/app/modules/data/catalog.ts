@@ -96,10 +96,9 @@ export class Catalog {
             const owned = new Map<string, Product>();
             for (const product of place.products) {
                 const { ctgref } = product;
-                if (!ctgref) continue;
+                if (!ctgref || !product.IsValid) continue;
                 if (!groups.has(ctgref)) groups.set(ctgref, product);
-                const isOwn = product.status && product.status !== 'DE' && !product.IsCatalog;
-                if (isOwn && !owned.has(ctgref)) owned.set(ctgref, product);
+                if (!product.IsCatalog && !owned.has(ctgref)) owned.set(ctgref, product);
             }
             for (const entry of entries) {
                 const product = this._readProduct(place, entry, groups);

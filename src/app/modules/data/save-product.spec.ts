@@ -1,8 +1,11 @@
 import { expect, it, vi } from 'vitest';
 import type { dataService } from '../data-service';
-import type { Product } from '../model/product';
+import { Product } from '../model/product';
+import { ProductCategory } from '../model/product-category';
 import { draftOf } from '../model/product-draft';
+import { ProductOption } from '../model/product-option';
 import { ProductSelect } from '../model/product-select';
+import { settleCatalogue } from '../model/shared-catalogue';
 import { openBar } from '../model/testing/test-bar';
 import { ProductSaver } from './save-product';
 
@@ -113,4 +116,58 @@ it('changes a group in place, and removes a product from what it was offered wit
         [group],
         [0],
     ]);
+});
+
+/** A cola of the shared catalogue, small or large, in its group. */
+function offerCola({ data, place }: ReturnType<typeof open>) {
+    const volatile = { volatile: true };
+    const ready = <T extends Product | ProductCategory | ProductOption>(item: T) =>
+        Object.assign(item, { IsLoaded: true, IsCatalog: true });
+    const list = (ctgref: string, isgroup: boolean) => {
+        const item = new Product(null, data, volatile);
+        item.Info = { name: ctgref, ctgref, isgroup, type: 'BAR', status: 'CT', sort: 0, generic: false };
+        item.SetChild('place', place);
+        return item;
+    };
+    const [group, cola] = [list('1_drinks', true), list('1_cola', false)];
+    const sizes = new ProductCategory(null, data, volatile);
+    sizes.Info = { name: 'Size', type: 'SINGLE', sort: 0 };
+    for (const name of ['Small', 'Large']) {
+        const option = new ProductOption(null, data, volatile);
+        option.Info = { name, status: 'CT', sort: 0 };
+        option.active = false;
+        sizes.AddChild('options', ready(option));
+    }
+    cola.AddChild('categories', ready(sizes));
+    cola.SetChild('parent', group);
+    for (const item of [group, cola]) place.AddChild('products', ready(item));
+    return { group, cola };
+}
+
+it("makes a product of the shared catalogue the venue's own, to be sold, with its group and the chosen options", async () => {
+    const bar = open();
+    const { saver, place, sent, sold } = bar;
+    const { group, cola } = offerCola(bar);
+    const draft = draftOf(cola);
+    draft.categories[0].options[1].active = true;
+    expect(await saver.SaveProduct(place, cola, draft)).toBe('saved');
+    expect(sent().sort()).toEqual(['CATEGORY Size new', 'PRODUCT AC new', 'PRODUCT AC new', 'PRODUCTOPT AC new']);
+    expect([sold(), draft.parent, draft.IsPurchased]).toEqual([expect.arrayContaining([group, draft]), group, true]);
+});
+
+it('no longer offers from the shared catalogue what another device has taken from it', () => {
+    const bar = open();
+    const { data, place, sold } = bar;
+    const { group, cola } = offerCola(bar);
+    const row = { place: '1', status: 'AC', isgroup: '1', generic: '0', name: 'Drinks', ctgref: '1_drinks' };
+    data.Apply(
+        { table: 'PRODUCT', objid: '960', ...row },
+        { table: 'PLACE', objid: '1', status: 'AC', products: ['960'] },
+    );
+    const drinks = data.Get<Product>('PRODUCT', '960');
+    settleCatalogue(place);
+    expect([sold().includes(group), cola.parent, cola.IsCatalog, drinks.Catalog]).toEqual([false, drinks, true, group]);
+    drinks.status = 'DE';
+    settleCatalogue(place);
+    expect([sold().includes(group), cola.parent]).toEqual([true, group]);
 });

@@ -2,7 +2,7 @@ import type { dataService } from '../data-service';
 import type { DataObject } from '../model/data-object';
 import type { Place } from '../model/place';
 import type { Product } from '../model/product';
-import { followLive, tidyDraft } from '../model/product-draft';
+import { adoptDraft, followLive, tidyDraft } from '../model/product-draft';
 import { followProduct } from '../model/product-holders';
 import { mapOptions } from '../model/product-links';
 
@@ -26,6 +26,7 @@ export class ProductSaver {
         return this._save('product-accept', () => {
             if (old.status === 'DE') return null;
             followLive(draft, old);
+            adoptDraft(draft);
             tidyDraft(draft);
             const options = mapOptions(old, draft);
             draft.CopyOf = null;

@@ -50,13 +50,18 @@ export function followLive(draft: Product, live: Product): void {
     }
 }
 
+/** What the venue takes from the shared catalogue is its own, to be sold: the product, and the options that it has chosen. */
+export function adoptDraft(draft: Product): void {
+    if (draft.status === 'CT') draft.status = 'AC';
+    for (const option of draft.categories.flatMap(category => category.options)) {
+        if (option.active && option.status === 'CT') option.status = 'AC';
+    }
+}
+
 /** Leaves out what is switched off, and what names it: a record that names one that is never sent would be refused. */
 export function tidyDraft(draft: Product): void {
     for (const category of draft.categories) {
-        for (const option of [...category.options]) {
-            if (!option.active) option.status = 'DE';
-            else if (option.status === 'CT') option.status = 'AC';
-        }
+        for (const option of [...category.options]) if (!option.active) option.status = 'DE';
         if (!category.options.length) draft.DelCategory(category);
     }
     const kept = new Set(draft.categories.flatMap(category => category.options));

@@ -1,11 +1,18 @@
 import { ChangeDetectionStrategy, Component, ElementRef, Input, ViewChild, inject } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, ValidationErrors, Validators } from '@angular/forms';
+import {
+    AbstractControl,
+    FormControl,
+    FormGroup,
+    ReactiveFormsModule,
+    ValidationErrors,
+    Validators,
+} from '@angular/forms';
 import { toastService } from '../../../../modules/common/toast-service';
 import { dataService } from '../../../../modules/data-service';
 import { ProductSaver, Saved } from '../../../../modules/data/save-product';
 import type { Product } from '../../../../modules/model/product';
 import { ProductCategory } from '../../../../modules/model/product-category';
-import { draftOf } from '../../../../modules/model/product-draft';
+import { adoptDraft, draftOf } from '../../../../modules/model/product-draft';
 import { ProductSelect } from '../../../../modules/model/product-select';
 import { PanelForm } from '../../../common/panel-form';
 import { IonIcon } from '../../../common/staff-icons';
@@ -77,7 +84,7 @@ export class UiProductEdit extends PanelForm {
             code: new FormControl<string | null>(null, Validators.maxLength(CODE_LENGTH)),
             market: new FormControl(false, { nonNullable: true }),
             weight: new FormControl(false, { nonNullable: true }),
-            price: new FormControl<string | null>(null),
+            price: new FormControl<string | null>(null, control => this._checkPrice(control)),
             description: new FormControl<string | null>(null),
             type: new FormControl<Product['type']>(null),
         },
@@ -188,16 +195,21 @@ export class UiProductEdit extends PanelForm {
     /** The rest is checked by the fields. */
     ValidateProductForm(): ValidationErrors | null {
         if (!this.editable || this.kind === 'group') return null;
-        const { price, market, type } = this.ProductForm.getRawValue();
-        if (!type) return { type: true };
+        if (!this.ProductForm.value.type) return { type: true };
         if (this.kind === 'generic') return null;
-        if (!market && !price) return { price: true };
         return this.editable.categories.every(canBeOrdered) ? null : { options: true };
     }
 
+    /** Only a product has a price, unless that is made each day. */
+    private _checkPrice(control: AbstractControl): ValidationErrors | null {
+        const isPriced = this.editable && this.kind === 'product' && !control.parent?.value.market;
+        return isPriced ? Validators.required(control) : null;
+    }
+
     OnMarketPriceChanged(): void {
-        const { market, weight } = this.ProductForm.controls;
+        const { market, weight, price } = this.ProductForm.controls;
         if (market.value) weight.setValue(true);
+        price.updateValueAndValidity();
     }
 
     /** Until there is a photo, the picture is made of the name. */
@@ -242,6 +254,7 @@ export class UiProductEdit extends PanelForm {
         if (this.place.ProductCodes) editable.code = code;
         Object.assign(editable, { MarketPrice: market, IsWeighted: weight });
         editable.price = market || !price ? null : Number(price);
+        adoptDraft(editable);
     }
 
     // The parts with a view of their own
@@ -345,7 +358,11 @@ export class UiProductEdit extends PanelForm {
     }
 
     private _show(product: Product, anew = false): void {
-        if (product === this._shown && !anew) return;
+        if (product === this._shown && !anew) {
+            // Others change the same record; a product is saved as another one.
+            if (this.kind !== 'product') this.Refill();
+            return;
+        }
         this._shown = product;
         this._editing = false;
         this.Reset();

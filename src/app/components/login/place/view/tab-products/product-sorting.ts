@@ -30,7 +30,8 @@ export class ProductSorting {
         const accepted = await this._data.InTransaction(transaction => {
             for (const product of moved) transaction.SendCommit(product);
         });
-        if (accepted) this._moved.clear();
+        // Somebody may be sorting again already.
+        if (accepted) for (const product of moved) if (!product.IsChanged) this._moved.delete(product);
     }
 
     private _renumber(list: readonly Product[]): void {

@@ -20,6 +20,7 @@ import { dataService } from '../../../../../modules/data-service';
 import { catalogueFile } from '../../../../../modules/data/catalogue-file';
 import type { Place } from '../../../../../modules/model/place';
 import { Product } from '../../../../../modules/model/product';
+import { settleCatalogue } from '../../../../../modules/model/shared-catalogue';
 import type { User } from '../../../../../modules/model/user';
 import { PanelRequest, viewService } from '../../../../../modules/view-service';
 import { IonIcon } from '../../../../common/staff-icons';
@@ -28,6 +29,7 @@ import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
 import { UiSearch } from '../../../../common/ui-search/ui-search';
 import { UiProductThumbnail } from '../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
 import { CatalogueLevels } from './catalogue-levels';
+import { ProductSorting } from './product-sorting';
 import { UiProductSort } from './ui-product-sort/ui-product-sort';
 
 /** As many cards as fill a large screen are drawn at once, the others behind them a moment later. */
@@ -68,6 +70,8 @@ export class TabProducts extends languageSupport implements OnChanges {
     protected readonly menu = signal(false);
     protected readonly searched = signal('');
     protected readonly shown = signal(FIRST);
+    /** Outlives the sorting, for what was refused at its end. */
+    protected readonly moves = new ProductSorting(this._data);
     private _levels: CatalogueLevels | null = null;
     private _stack: readonly Entered[] = [TOP];
     private _found: ReadonlySet<Product> = new Set();
@@ -98,6 +102,7 @@ export class TabProducts extends languageSupport implements OnChanges {
     }
 
     private _refresh(): void {
+        settleCatalogue(this.place);
         this._levels = null;
         // A group that was saved or removed meanwhile can't be stood in any longer.
         const gone = this._stack.findLastIndex(({ group }) => !this.levels.Has(group));

@@ -19,8 +19,8 @@ type Text = string | null;
 
 const TYPES = ['SINGLE', 'MULTIPLE', 'FIXED'] as const;
 
-/** A whole number from nothing up; not a number for any other text. */
-const countOf = (text: Text | undefined) => (/^\d+$/.test(text?.trim() ?? '') ? Number(text) : NaN);
+/** A whole number from nothing up, which an empty text says too; not a number for any other text. */
+const countOf = (text: Text | undefined) => (/^\d*$/.test(text?.trim() ?? '') ? Number(text) : NaN);
 
 /** One choice that comes with a product: how many of its options an order takes, and when it is asked at all. */
 @Component({

@@ -24,6 +24,7 @@ export class UiOptionRow extends languageSupport {
     protected readonly edit = signal(false);
     /** It is a discount. An amount of nothing has no sign to keep it in. */
     protected readonly negate = signal(false);
+    private _before: string | null = null;
 
     constructor() {
         super();
@@ -66,18 +67,24 @@ export class UiOptionRow extends languageSupport {
     }
 
     OnAddOptionDescription(): void {
+        this._before = this.option.description;
         this.edit.set(true);
     }
 
-    OnAcceptOptionDescription(text: FieldValue): void {
-        this.edit.set(false);
+    /** Taken over as it is typed: whoever saves the product at once loses nothing. */
+    protected OnDescription(text: FieldValue): void {
         const description = text ? String(text) : null;
         if (description === this.option.description) return;
         this.option.description = description;
         this.onChange.emit();
     }
 
+    OnAcceptOptionDescription(): void {
+        this.edit.set(false);
+    }
+
     OnCancelOptionDescription(): void {
         this.edit.set(false);
+        this.OnDescription(this._before);
     }
 }

@@ -1,14 +1,13 @@
 import { CdkDrag, CdkDragEnd, CdkDragMove, CdkDropList } from '@angular/cdk/drag-drop';
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, signal } from '@angular/core';
 import { Subscription } from 'rxjs';
 import { GenericUtils } from '../../../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../../../modules/common/language-support';
-import { dataService } from '../../../../../../modules/data-service';
 import type { Product } from '../../../../../../modules/model/product';
 import { DragHandle } from '../../../../../model/product/ui-product-edit/drag-handle';
 import { UiProductThumbnail } from '../../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
 import type { CatalogueLevels } from '../catalogue-levels';
-import { ProductSorting } from '../product-sorting';
+import type { ProductSorting } from '../product-sorting';
 
 /** A card that is held over a group for so long goes into it; before that it only takes its place. */
 const HOLD_MS = 1_500;
@@ -31,6 +30,7 @@ export class UiProductSort extends languageSupport {
     /** The group that is shown; none at the top. */
     @Input() group: Product | null = null;
     @Input({ required: true }) levels!: CatalogueLevels;
+    @Input({ required: true }) moves!: ProductSorting;
 
     /** A product has gone into this group. */
     @Output() readonly onMoved = new EventEmitter<Product | null>();
@@ -39,12 +39,11 @@ export class UiProductSort extends languageSupport {
     protected readonly normalize = GenericUtils.Normalize;
     /** The place over which a card is held. */
     protected readonly over = signal<number | null>(null);
-    private readonly _sorting = new ProductSorting(inject(dataService));
     private _held = Subscription.EMPTY;
 
     override OnDestroy(): void {
         super.OnDestroy();
-        void this._sorting.Commit();
+        void this.moves.Commit();
     }
 
     protected OnThumbnailDrag({ pointerPosition }: CdkDragMove, product: Product): void {
@@ -66,7 +65,7 @@ export class UiProductSort extends languageSupport {
 
     protected move(from: number, to: number): void {
         if (from === to || to < 0 || to >= this.products.length) return;
-        this._sorting.Move(this.products, from, to);
+        this.moves.Move(this.products, from, to);
         this.onMoved.emit(this.group);
     }
 
@@ -84,7 +83,7 @@ export class UiProductSort extends languageSupport {
 
     private _reparent(product: Product, at: number): void {
         const group = at === UP ? (this.group?.parent ?? null) : this.products[at];
-        this._sorting.MoveInto(group, product, this.levels.Of(this.group), this.levels.Of(group));
+        this.moves.MoveInto(group, product, this.levels.Of(this.group), this.levels.Of(group));
         this.over.set(null);
         this.onMoved.emit(group);
     }
