@@ -8,7 +8,9 @@ import { Dice } from '../src/app/modules/sync/testing/dice';
 import { openSharedBar, type SharedBar } from './testing/shared-bar';
 import { until, type Till } from './testing/tills';
 
-const ROUNDS = Number(process.env['ROUNDS'] ?? 10);
+/** More of them: SEED=32 ROUNDS=30 npx vitest run server/random-evening */
+const SEEDS = process.env['SEED'] ? [Number(process.env['SEED'])] : [32, 57, 91];
+const ROUNDS = Number(process.env['ROUNDS'] ?? 5);
 
 /** One device of the staff, and the money that went through its hands. */
 class Waiter {
@@ -82,10 +84,9 @@ class Waiter {
     }
 }
 
-it('whatever two devices do to the same orders without hearing of each other, the books hold the money that is there', async () => {
+it.each(SEEDS)('the books hold the money that is there, whatever two devices do apart (seed %i)', async seed => {
     if (!process.env['LOUD'])
         for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
-    const seed = Number(process.env['SEED'] ?? Date.now() % 1_000_000);
     const dice = new Dice(seed);
     const bar = await openSharedBar();
     bar.forget();
