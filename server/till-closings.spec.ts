@@ -1,0 +1,72 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type { Audit } from '../src/app/modules/model/audit';
+import { sumCents } from '../src/app/modules/model/price-parts';
+import type { Product } from '../src/app/modules/model/product';
+import type { Ticket } from '../src/app/modules/model/ticket';
+import * as staff from '../src/app/modules/model/ticket-actions';
+import { closeTill, closingsOf } from '../src/app/modules/model/till';
+import { Dice } from '../src/app/modules/sync/testing/dice';
+import { type SharedBar, openSharedBar } from './testing/shared-bar';
+import { type Till, until } from './testing/tills';
+
+const ROUNDS = Number(process.env['ROUNDS'] ?? 10);
+const SEED = Number(process.env['SEED'] ?? Date.now() % 1e6);
+
+let bar: SharedBar;
+
+beforeAll(async () => {
+    if (!process.env['LOUD'])
+        for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+    bar = await openSharedBar();
+});
+afterAll(() => bar.close());
+
+/** A drink at the bar that is paid at once. */
+function sell({ place }: Till, product: Product, method: 'PAYCASH' | 'PAYCARD'): Ticket {
+    const cart = place.CreateTicket(null);
+    cart.CartAdd(cart.ToCart(place.products.find(({ objid }) => objid === product.objid) as Product, []));
+    const ticket = staff.placeOrder(cart);
+    staff.pay(ticket, method);
+    return ticket;
+}
+
+const nextSecond = () => new Promise(resolve => setTimeout(resolve, 1000 - (Date.now() % 1000) + 50));
+
+async function close({ place }: Till): Promise<Audit> {
+    const closing = closeTill(place);
+    await place.DoCommit(true);
+    return closing;
+}
+
+it(`every payment stands in one closing, whoever sells and whoever is offline (seed ${SEED})`, async () => {
+    const dice = new Dice(SEED);
+    const [owner, waiter] = bar.tills;
+    await nextSecond();
+    const first = await close(owner);
+    const sold: Ticket[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+        if (dice.Chance(0.3)) waiter.network.Cut();
+        else waiter.network.Mend();
+        for (const till of bar.tills) {
+            if (dice.Chance(0.2)) continue;
+            const product = bar.products[dice.Below(bar.products.length)];
+            const ticket = sell(till, product, dice.Chance(0.5) ? 'PAYCASH' : 'PAYCARD');
+            sold.push(ticket);
+            await ticket.DoCommit();
+        }
+        if (dice.Chance(0.4)) await close(owner);
+        if (dice.Chance(0.3)) await nextSecond();
+    }
+    waiter.network.Mend();
+    await nextSecond();
+    await close(owner);
+    const taken = sumCents(sold, ({ price }) => price);
+    for (const { place, device } of bar.tills) {
+        await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+        await until(() => {
+            const closings = closingsOf(place).filter(({ created }) => Number(created) > Number(first.created));
+            const counted = sumCents(closings, ({ auditinfo }) => (auditinfo?.cash ?? 0) + (auditinfo?.card ?? 0));
+            expect(counted).toBe(taken);
+        });
+    }
+});

@@ -1,0 +1,238 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject, signal } from '@angular/core';
+import { merge } from 'rxjs';
+import { alertService } from '../../../../modules/common/alert-service';
+import { languageSupport } from '../../../../modules/common/language-support';
+import { overlayService } from '../../../../modules/common/overlay-service';
+import { toastService } from '../../../../modules/common/toast-service';
+import { dataService } from '../../../../modules/data-service';
+import { debtOf, settleAccount } from '../../../../modules/data/settle-account';
+import type { AccountInvoice } from '../../../../modules/model/account-invoice';
+import { type PaidRow, owedBy, paidBy, paidRows } from '../../../../modules/model/account-tickets';
+import type { PayAccount } from '../../../../modules/model/pay-account';
+import { sumCents } from '../../../../modules/model/price-parts';
+import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
+import { reportService } from '../../../../modules/report-service';
+import { viewService } from '../../../../modules/view-service';
+import { timeText } from '../../../common/date-texts';
+import { briefMoney, moneyText, printedMoney } from '../../../common/money-texts';
+import { IonIcon } from '../../../common/staff-icons';
+import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { UiMore } from '../../../common/ui-more/ui-more';
+import { openSummary, openTicket } from '../../../login/modal/saved-modals';
+import { UiReportState } from '../../../reports/common/ui-report-state/ui-report-state';
+
+const ROWS = 50;
+/** A button is seen to be pressed before its dialog closes. */
+const PRESSED_MS = 100;
+
+type List = 'pending' | 'paid';
+
+/** What an account owes and what it has paid; here it is settled. */
+@Component({
+    selector: 'ui-account-tickets',
+    imports: [IonIcon, UiAmount, UiMore, UiReportState],
+    templateUrl: './ui-account-tickets.html',
+    styleUrl: './ui-account-tickets.css',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UiAccountTickets extends languageSupport implements OnInit {
+    @Input({ required: true }) account!: PayAccount;
+
+    /** A ticket that waits for its money, to be worked on. */
+    @Output() readonly onSelect = new EventEmitter<Ticket>();
+
+    protected readonly view = inject(viewService);
+    private readonly _alert = inject(alertService);
+    private readonly _data = inject(dataService);
+    private readonly _overlays = inject(overlayService);
+    private readonly _reports = inject(reportService);
+    private readonly _toast = inject(toastService);
+
+    protected readonly open = signal<Readonly<Record<List, boolean>>>({ pending: false, paid: false });
+    protected readonly shown = signal<Readonly<Record<List, number>>>({ pending: ROWS, paid: ROWS });
+    /** The tickets of the last year; none until they have come. */
+    private readonly _loaded = signal<readonly Ticket[] | null>(null);
+    private readonly _isLoading = signal(false);
+    /** A settlement is being asked for, or made. */
+    protected readonly isPaying = signal(false);
+    private _isOpening = false;
+    private _pending: readonly Ticket[] | null = null;
+    private _paid: readonly Ticket[] | null = null;
+    private _rows: readonly PaidRow[] | null = null;
+
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.account.place,
+            place => merge(place.OnTargetRefresh('TICKET'), place.OnTargetRefresh('CLIENT')),
+            () => this._forget(),
+        );
+        this.Follow(this.view.OnOnline, () => void this.OnReload());
+    }
+
+    ngOnInit(): void {
+        void this.OnReload();
+    }
+
+    // What came before this device's own tickets
+
+    get IsLoading(): boolean {
+        return this._isLoading();
+    }
+
+    get IsOnline(): boolean {
+        return this.view.IsOnline;
+    }
+
+    get HasFailed(): boolean {
+        return !this.IsLoading && !this._loaded();
+    }
+
+    async OnReload(): Promise<void> {
+        if (this._loaded() || this.IsLoading) return;
+        this._isLoading.set(true);
+        try {
+            this._loaded.set(await this._reports.AccountTickets(this.account));
+        } finally {
+            this._isLoading.set(false);
+            this._forget();
+        }
+    }
+
+    // Figures
+
+    get Pending(): readonly Ticket[] {
+        return (this._pending ??= owedBy(this.account));
+    }
+
+    get Paid(): readonly Ticket[] {
+        return (this._paid ??= paidBy(this.account, this._loaded() ?? []));
+    }
+
+    get PaidRows(): readonly PaidRow[] {
+        return (this._rows ??= paidRows(this.account, this.Paid));
+    }
+
+    protected amount(tickets: readonly Ticket[]): number {
+        return sumCents(tickets, ({ price }) => price);
+    }
+
+    protected average(tickets: readonly Ticket[]): string {
+        return moneyText(this.amount(tickets) / tickets.length);
+    }
+
+    protected get SincePending(): string {
+        const [oldest] = this.Pending;
+        const settled = this.account.invoices.map(({ until }) => Number(until));
+        return this.day(oldest?.created ?? (settled.length ? new Date(Math.max(...settled)) : new Date()));
+    }
+
+    protected get SincePaid(): string {
+        const oldest = this.Paid.at(-1) ?? this.Pending[0];
+        const yearAgo = new Date();
+        yearAgo.setFullYear(yearAgo.getFullYear() - 1);
+        return this.day(new Date(Math.max(Number(oldest?.created ?? new Date()), Number(yearAgo))));
+    }
+
+    protected day(moment: Date): string {
+        return timeText(moment).slice(0, 10);
+    }
+
+    /** The paid list leaves the year out. */
+    protected time(moment: Date | null, list: List = 'pending'): string {
+        if (!moment) return '';
+        return list === 'paid' ? timeText(moment).replace(/\/\d{4}/, '') : timeText(moment);
+    }
+
+    protected money(amount: number | null): string {
+        return printedMoney(amount ?? 0) + this.tr('@currency');
+    }
+
+    // Lists
+
+    protected Toggle(list: List): void {
+        this.open.update(open => ({ ...open, [list]: !open[list] }));
+    }
+
+    protected ShowMore(list: List): void {
+        this.shown.update(shown => ({ ...shown, [list]: shown[list] + ROWS }));
+    }
+
+    protected SelectTicket({ objid }: Ticket): Promise<void> {
+        return this._open(async () => {
+            if (!objid) return;
+            this._toast.ShowWait();
+            const [ticket] = await this._reports.TicketObjects([objid]).finally(() => this._toast.HideWait());
+            if (!ticket) return;
+            if (ticket.IsToPay) this.onSelect.emit(ticket);
+            else await openTicket(this._overlays, ticket);
+        });
+    }
+
+    protected OnPaymentSelected(payment: AccountInvoice): Promise<void> {
+        return this._open(() => openSummary(this._overlays, payment));
+    }
+
+    /** Two taps open one dialog. */
+    private async _open(work: () => Promise<void>): Promise<void> {
+        if (this._isOpening) return;
+        this._isOpening = true;
+        await work().finally(() => (this._isOpening = false));
+    }
+
+    // Settlement
+
+    async OnPayAccount(): Promise<void> {
+        if (this.isPaying()) return;
+        this.isPaying.set(true);
+        try {
+            while (await this._isAskedAgain());
+        } finally {
+            this.isPaying.set(false);
+            this._forget();
+        }
+    }
+
+    /** What the customer pays is what the question said: after a change meanwhile it is asked anew. */
+    private async _isAskedAgain(): Promise<boolean> {
+        const tickets = owedBy(this.account);
+        if (!tickets.length) return false;
+        const debt = debtOf(tickets);
+        const method = await this._askMethod(this.amount(tickets));
+        if (!method) return false;
+        const settled = await settleAccount(this._data, this.account, debt, method);
+        if (settled === 'refused') this._toast.ShowAlert('danger', this.tr('@place_account_dopay_refused'));
+        return settled === 'overtaken';
+    }
+
+    private async _askMethod(amount: number): Promise<PaymentCode | null> {
+        const close = (answer: PaymentCode | null) => setTimeout(() => void dialog.dismiss(answer), PRESSED_MS);
+        const choice = { type: 'radiobutton', name: 'payment' };
+        const dialog = this._alert.alert({
+            header: this.tr('@place_account_dopay_confirm_title'),
+            message: this.tr('@place_account_dopay_confirm_message', [briefMoney(amount), this.tr('@currency')]),
+            inputs: [
+                { type: 'radiogroup', name: 'payment' },
+                { ...choice, value: 'PAYCASH', label: this.tr('@place_account_dopay_confirm_paycash') },
+                { ...choice, value: 'PAYCARD', label: this.tr('@place_account_dopay_confirm_paycard') },
+            ],
+            buttons: [
+                {
+                    text: this.tr('@yes'),
+                    check: ({ payment }) => Boolean(payment),
+                    handler: ({ payment }) => close(payment as PaymentCode),
+                },
+                { text: this.tr('@no'), handler: () => close(null) },
+            ],
+            backdropDismiss: false,
+        });
+        const closed = dialog.onDidDismiss<PaymentCode | null>();
+        await dialog.present();
+        return (await closed).data ?? null;
+    }
+
+    private _forget(): void {
+        this._pending = this._paid = this._rows = null;
+        this.Redraw();
+    }
+}

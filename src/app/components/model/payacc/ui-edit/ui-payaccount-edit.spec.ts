@@ -1,0 +1,103 @@
+import { expect, it, vi } from 'vitest';
+import { openScreen } from '../../../../../testing/screen';
+import { type AlertOptions, alertService } from '../../../../modules/common/alert-service';
+import { PayAccount } from '../../../../modules/model/pay-account';
+import { openBar } from '../../../../modules/model/testing/test-bar';
+import { reportService } from '../../../../modules/report-service';
+import { UiPayAccountEdit } from './ui-payaccount-edit';
+
+/** An account that owes 10.00 and 20.20, as the owner (1) or a waiter (2) sees it; `isNew` is one that is being made. */
+async function open({ user = '1', isNew = false } = {}) {
+    const { data, place } = openBar();
+    data.Apply(
+        { table: 'USER', objid: '1', places: ['1'] },
+        { table: 'USER', objid: '2' },
+        { table: 'INVOICEBUSINESS', objid: '4', place: '1', status: 'AC', name: 'Peña S.L.', taxid: 'B60599263' },
+        { table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC', name: 'Peña', isbusiness: '1', client: '4' },
+        { table: 'PLACE', objid: '1', status: 'AC', user: '1', accounts: ['3'], clients: ['4'] },
+    );
+    const charge = (objid: string, price: string) => {
+        const fields = { status: 'PP', payment: 'PAYACCOUNT', account: '3', invceno: 'T1', price };
+        data.Apply({ table: 'TICKET', objid, place: '1', ...fields });
+        data.Apply({ table: 'PLACE', objid: '1', status: 'AC', user: '1', tickets: [objid] });
+    };
+    charge('10', '10.00');
+    charge('11', '20.20');
+    const account = isNew
+        ? Object.assign(new PayAccount(null, data), { place, status: 'AC' })
+        : data.Get<PayAccount>('PAYACCOUNT', '3');
+    const asked: string[] = [];
+    const answers: (() => unknown)[] = [];
+    const alert = (options: AlertOptions) => {
+        asked.push(options.message!);
+        const data = answers.shift()?.() ?? null;
+        return { onDidDismiss: async () => ({ data }), present: async () => undefined };
+    };
+    const opened = await openScreen(UiPayAccountEdit, {
+        // Whoever stands in the rows is at work.
+        ...{ data, inputs: { account }, rows: [{ table: 'USER', objid: user }] },
+        providers: [
+            { provide: alertService, useValue: { alert, Ask: async () => true } },
+            { provide: reportService, useValue: { AccountTickets: async () => [] } },
+        ],
+    });
+    const closed = vi.fn();
+    opened.screen.closed.subscribe(closed);
+    // A form counts as unchanged a moment after it was filled.
+    await new Promise(resolve => setTimeout(resolve));
+    await opened.settle();
+    return { ...opened, place, account, charge, asked, answers, closed, form: opened.screen.AccountForm };
+}
+
+it('creates an account, which joins the venue when it is saved', async () => {
+    const { form, part, tap, place, account, closed, settle } = await open({ isNew: true });
+    const submit = () => part<HTMLButtonElement>('payaccount-edit-submit')!;
+    expect([submit().disabled, part('payaccount-pay-button')]).toEqual([true, null]);
+    form.controls.name.setValue('Vecinos');
+    form.markAsDirty();
+    await settle();
+    expect(place.payaccounts).not.toContain(account);
+    await tap('payaccount-edit-submit');
+    await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1));
+    expect([place.payaccounts.includes(account), account.name, account.client]).toEqual([true, 'Vecinos', null]);
+});
+
+it('forgets what was typed when the edit is given up, and keeps the client of an account that is renamed', async () => {
+    const { form, tap, settle, account, closed, part } = await open();
+    await tap('payaccount-edit-button');
+    expect(part('payaccount-delete-button')).toBeNull();
+    form.controls.name.setValue('Other');
+    form.markAsDirty();
+    await tap('payaccount-edit-cancel');
+    expect([form.controls.name.value, form.dirty, closed.mock.calls.length]).toEqual(['Peña', false, 0]);
+    await tap('payaccount-edit-button');
+    form.controls.name.setValue('Other');
+    form.markAsDirty();
+    await settle();
+    await tap('payaccount-edit-submit');
+    await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1));
+    expect([account.name, account.client?.objid]).toEqual(['Other', '4']);
+});
+
+it('asks again when something was charged while the customer paid, and settles what was agreed', async () => {
+    const { tap, asked, answers, charge, account, part, settle } = await open();
+    answers.push(
+        () => (charge('12', '5.00'), 'PAYCASH'),
+        () => 'PAYCARD',
+    );
+    await tap('payaccount-pay-button');
+    await vi.waitFor(() => expect(account.invoices).toHaveLength(1));
+    await settle();
+    expect(asked.map(text => /[\d.]+/.exec(text)![0])).toEqual(['30.20', '35.20']);
+    expect(account.invoices[0].amount).toBe(35.2);
+    expect(part<HTMLButtonElement>('payaccount-pay-button')!.disabled).toBe(true);
+});
+
+it('lets a waiter settle an account, and change nothing of it', async () => {
+    const { part, data, settle } = await open({ user: '2' });
+    expect(part<HTMLButtonElement>('payaccount-pay-button')!.disabled).toBe(false);
+    for (const id of ['doblock', 'edit', 'delete']) expect(part(`payaccount-${id}-button`)).toBeNull();
+    data.Apply({ table: 'PAYACCOUNT', objid: '3', place: '1', status: 'BL', name: 'Peña', client: '4' });
+    await settle();
+    expect(part<HTMLButtonElement>('payaccount-unblock-button')!.disabled).toBe(true);
+});
