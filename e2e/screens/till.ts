@@ -5,7 +5,11 @@ import type { Venue } from './venue';
 
 /** The till of a device that is one of the venue's terminals. */
 export class TillTab {
-    constructor(readonly page: Page) {}
+    constructor(readonly venue: Venue) {}
+
+    get page(): Page {
+        return this.venue.page;
+    }
 
     /** Makes this device a terminal, as its settings do, and opens the till. */
     static async open(venue: Venue): Promise<TillTab> {
@@ -14,9 +18,8 @@ export class TillTab {
         const owner = await followBar(`${new URL(page.url()).origin}/`, device!);
         const { place } = owner.target;
         await owner.sync(insert('PLACEOPT', { place, opkey: 'optionPosTerminal', value: device }));
-        await venue.openMenu();
-        await venue.entry('viewtill').click();
-        const till = new TillTab(page);
+        await venue.choose('viewtill');
+        const till = new TillTab(venue);
         await till.close.waitFor();
         return till;
     }
@@ -25,9 +28,9 @@ export class TillTab {
         return this.page.getByTestId('tabcash-audit-button');
     }
 
-    /** What one line of the takings says. */
-    async figure(name: string): Promise<string> {
-        const amount = this.page.getByTestId(`tabcash-brief-${name}`).locator('ui-amount');
-        return (await amount.textContent())!.trim();
+    /** The cash that has to be in it. */
+    async cash(): Promise<number> {
+        const amount = await this.page.getByTestId('tabcash-brief-total').locator('ui-amount').textContent();
+        return Number(amount!.replace('€', '').replace(',', '.'));
     }
 }

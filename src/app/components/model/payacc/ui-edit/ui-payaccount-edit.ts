@@ -57,6 +57,7 @@ export class UiPayAccountEdit extends EditForm {
             account => account.OnRefresh,
             () => this._follow(),
         );
+        this.Follow(this.AccountForm.valueChanges);
         this.Follow(this.view.OnTheme);
         this.Follow(this.view.OnCloseRequest, async () => {
             const mayClose = await this.MayClose();
