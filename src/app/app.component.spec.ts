@@ -30,6 +30,8 @@ beforeEach(async () => {
             { provide: SwUpdate, useValue: worker },
         ],
     });
+    // The toolkit's frame loads parts of itself when it is idle, also when the test has ended.
+    TestBed.overrideComponent(AppComponent, { set: { template: '', imports: [] } });
     await TestBed.compileComponents();
     TestBed.createComponent(AppComponent).detectChanges();
 });
