@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest';
+import { OrderMenu } from './screens/order-menu';
+import { TablesTab } from './screens/tables-tab';
+import { TicketsTab } from './screens/tickets-tab';
+import { TimedEditor } from './screens/timed-editor';
+import { Venue } from './screens/venue';
+import { OWNER, PHONE, TABLET, WAITER, journey } from './support/journey';
+
+const bar = journey();
+
+it('makes an offer of two groups, which a waiter sells seconds later', async () => {
+    const [owner, waiter] = [await bar.enter(OWNER, TABLET), await bar.enter(WAITER, PHONE)];
+    await new TablesTab(waiter.page).card(8).click();
+    const menu = new OrderMenu(waiter.page);
+    // 5.50 for the cake and 1.40 for the coffee
+    await menu.tap('postres', 'tarta_de_queso');
+    await menu.home();
+    await menu.tap('cafes_e_infusiones', 'cafe_solo');
+    await expect.poll(() => menu.order).toBe('2 6,90€');
+    await menu.finish('card');
+
+    await owner.choose('placeoffers');
+    await owner.page.getByTestId('taboffers-offer-thumb').last().click();
+    const offer = new TimedEditor(owner.page, 'offeredit');
+    await offer.fill('name-text', 'Merienda');
+    await offer.fill('price-text', '500');
+    await offer.addProducts('postres');
+    await offer.addProducts('cafes_e_infusiones');
+    await offer.tick('allday-check');
+    await offer.accept();
+
+    await new TablesTab(waiter.page).card(8).click();
+    await menu.tap('postres', 'tarta_de_queso');
+    await menu.home();
+    await menu.tap('cafes_e_infusiones', 'cafe_solo');
+    await expect.poll(() => menu.order).toBe('2 5,00€');
+    for (const { page } of [owner, waiter]) await page.context().close();
+});
+
+it('charges a supplement at its tables, and no longer once the order has moved to another one', async () => {
+    const { page } = await bar.enter(OWNER, TABLET);
+    const tables = new TablesTab(page);
+    await tables.openMenu();
+    await tables.option('extras').click();
+    await page.getByTestId('tabextra-extra-thumb').last().click();
+    const extra = new TimedEditor(page, 'extraedit');
+    await extra.fill('name-text', 'Mirador');
+    await extra.tick('itemfixed-radio');
+    await extra.fill('price-input', '50');
+    await extra.tick('allproducts-check');
+    await extra.addTables(12);
+    await extra.tick('allday-check');
+    await extra.accept();
+
+    await new Venue(page).choose('placeorder');
+    await tables.card(12).click();
+    const menu = new OrderMenu(page);
+    await menu.tap('cafes_e_infusiones', 'cafe_solo');
+    await expect.poll(() => menu.order).toBe('1 1,90€');
+    await menu.finish('prepare');
+    const tickets = await new TicketsTab(page).open();
+    await tickets.show(12);
+    await tickets.choose('table');
+    await page.getByTestId('ticketview_Mesa 9_radio').click();
+    await expect.poll(() => tickets.at('header-price').textContent()).toContain('1,40');
+    await page.context().close();
+});
