@@ -1,8 +1,15 @@
 const clocks = new Map<string, Intl.DateTimeFormat>();
 
 // Swedish writes dates the way server times do.
-const newClock = (timeZone?: string) =>
+const newClock = (timeZone: string) =>
     new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' });
+
+/** By the clock of this device. A formatter would have to be made anew each time, as the device may travel. */
+function ownTime(moment: Date | number): string {
+    const shifted = new Date(moment);
+    shifted.setTime(shifted.getTime() - shifted.getTimezoneOffset() * 60_000);
+    return shifted.toISOString().slice(0, 19).replace('T', ' ');
+}
 
 function clockOf(timeZone: string): Intl.DateTimeFormat {
     let clock = clocks.get(timeZone);
@@ -12,8 +19,7 @@ function clockOf(timeZone: string): Intl.DateTimeFormat {
 
 /** The wall clock of a zone at some moment, "2026-12-31 23:59:00"; without a zone that of this device. */
 export function localTime(moment: Date | number, timeZone?: string): string {
-    // A device may travel: its own zone is asked for anew.
-    return (timeZone ? clockOf(timeZone) : newClock()).format(moment);
+    return timeZone ? clockOf(timeZone).format(moment) : ownTime(moment);
 }
 
 /** A moment as it is printed: "5/3/2026" and "09:05". */
