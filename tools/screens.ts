@@ -115,6 +115,13 @@ async function settings(venue: Venue, part?: string): Promise<void> {
     if (part) await venue.page.getByTestId(part).evaluate(found => found.scrollIntoView());
 }
 
+/** The settings of the device, or the form of a new printer in them. */
+async function device(venue: Venue, ...taps: string[]): Promise<void> {
+    await settings(venue);
+    for (const id of ['placeedit-device-footer', ...taps]) await venue.page.getByTestId(id).first().click();
+    await venue.page.getByTestId('placedevice-submit-button').waitFor();
+}
+
 /** The till, and what one of its buttons opens. */
 async function till(venue: Venue, button?: string, opened?: string): Promise<void> {
     const { page } = await TillTab.open(venue);
@@ -153,6 +160,8 @@ export const SCREENS: readonly Screen[] = [
     },
     { name: 'offers', inside: offers },
     { name: 'extras', inside: extras },
+    { name: 'device', inside: venue => device(venue) },
+    { name: 'device-printers', inside: venue => device(venue, 'deviceprinter-set-button') },
     { name: 'till', inside: venue => till(venue) },
     { name: 'settings', inside: venue => settings(venue) },
     { name: 'settings-business', inside: venue => settings(venue, 'editinfo-company-radiogroup') },

@@ -38,7 +38,7 @@ export class overlayService {
     async Loading(options: LoadingOptions): Promise<Overlay & { message?: unknown }> {
         if (!globalThis.document) return { ...NOWHERE };
         const { LoadingController } = await insist(() => import('@ionic/angular/loading-controller'));
-        return this._injector.get(LoadingController).create(options);
+        return uncoverAfter(await this._injector.get(LoadingController).create(options));
     }
 
     async Dialog(dialog: DialogName | Type<unknown>, options: DialogOptions = {}): Promise<Overlay> {
@@ -47,7 +47,7 @@ export class overlayService {
         const { ModalController } = await insist(() => import('@ionic/angular/modal-controller'));
         const modal = await this._injector.get(ModalController).create({ ...options, component });
         modal.addEventListener('ionModalWillPresent', () => nameByHeading(modal), { once: true });
-        return modal;
+        return uncoverAfter(modal);
     }
 
     /**
@@ -81,6 +81,21 @@ export class overlayService {
         if (!load) throw new Error(`No such dialog: ${name}`);
         return insist(load);
     }
+}
+
+/**
+ * While something lies over the page, the toolkit hides the page from screen readers. Two that close at the same time
+ * each take the other for one that stays, and would leave it hidden.
+ */
+function uncoverAfter<Shown extends Overlay>(overlay: Shown): Shown {
+    void overlay.onDidDismiss().then(() =>
+        setTimeout(() => {
+            if (document.querySelector('ion-modal, ion-loading')) return;
+            document.querySelector('ion-router-outlet')?.removeAttribute('aria-hidden');
+            document.body.classList.remove('backdrop-no-scroll');
+        }),
+    );
+    return overlay;
 }
 
 /** Whoever can't see a dialog hears what its heading says, unless its opener has named it. */

@@ -76,8 +76,6 @@ export interface Panel<Name extends PanelName = PanelName> extends PanelFace {
     readonly load?: () => Promise<Type<Partial<PanelInputs[Name]>>>;
     /** What its frame asks for when a person closes it. */
     readonly close?: PanelRequest;
-    /** The tabs that the panel opens when `viewService` publishes their names. */
-    readonly tabs?: Readonly<Record<string, PanelFace>>;
 }
 
 const close: PanelRequest = { scnd: null, args: null };

@@ -1,9 +1,9 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
-import { PanelRequest, viewService } from '../../../../modules/view-service';
+import type { PanelRequest } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
-import type { Panel, PanelFace } from '../panels';
+import type { Panel } from '../panels';
 
 /** Stands in the place of a panel that has no screen yet, and names it. */
 @Component({
@@ -13,16 +13,8 @@ import type { Panel, PanelFace } from '../panels';
     styleUrl: './ui-panel-frame.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiPanelFrame extends languageSupport implements OnInit {
+export class UiPanelFrame extends languageSupport {
     @Input({ required: true }) panel!: Panel;
 
     @Output() readonly onPanel = new EventEmitter<PanelRequest>();
-
-    private readonly _view = inject(viewService);
-    protected readonly face = signal<PanelFace>({ title: '', icon: '' });
-
-    ngOnInit(): void {
-        this.face.set(this.panel);
-        this.Follow(this._view.OnTabChanged, tab => this.face.update(face => this.panel.tabs?.[tab] ?? face));
-    }
 }

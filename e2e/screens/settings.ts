@@ -1,0 +1,37 @@
+import type { Locator, Page } from 'playwright-core';
+
+/** The settings of a venue, and those of the device in it. */
+export class Settings {
+    constructor(readonly page: Page) {}
+
+    part(id: string): Locator {
+        return this.page.getByTestId(id);
+    }
+
+    async shown(): Promise<this> {
+        await this.part('editinfo-submit-button').waitFor();
+        return this;
+    }
+
+    /** Texts by the names of their fields. */
+    async fill(texts: Readonly<Record<string, string>>): Promise<void> {
+        for (const [id, text] of Object.entries(texts)) await this.part(id).getByRole('textbox').fill(text);
+    }
+
+    async tap(...ids: string[]): Promise<void> {
+        for (const id of ids) await this.part(id).click();
+    }
+
+    async locate(id: string, street: string, town: string): Promise<void> {
+        await this.part(id).getByTestId('address-show-option').click();
+        await this.fill({ 'address-street-text': street, 'address-locality-text': town });
+        await this.tap('address-validate-button', 'address-submit-button');
+        await this.part('address-submit-button').waitFor({ state: 'detached' });
+    }
+
+    /** Saves, and waits until nothing is left to save. */
+    async accept(page: 'editinfo' | 'placedevice' = 'editinfo'): Promise<void> {
+        await this.tap(`${page}-submit-button`);
+        await this.page.locator(`[data-id="${page}-submit-button"]:disabled`).waitFor();
+    }
+}
