@@ -160,6 +160,13 @@ export const SCREENS: readonly Screen[] = [
     },
     { name: 'offers', inside: offers },
     { name: 'extras', inside: extras },
+    {
+        name: 'accounts',
+        inside: async venue => {
+            await venue.choose('placeaccounts');
+            await venue.page.getByTestId('placeaccount-account-thumbnail').first().waitFor();
+        },
+    },
     { name: 'device', inside: venue => device(venue) },
     { name: 'device-printers', inside: venue => device(venue, 'deviceprinter-set-button') },
     { name: 'till', inside: venue => till(venue) },

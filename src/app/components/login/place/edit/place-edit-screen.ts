@@ -27,6 +27,11 @@ const PAGES: readonly Page[] = [
         button: { title: '@place_placeinfo_tab', icon: 'settings-outline' },
     },
     {
+        name: 'accounts',
+        id: 'account',
+        load: () => import('./tab-account/tab-account').then(file => file.TabAccount),
+    },
+    {
         name: 'deviceinfo',
         id: 'device',
         load: () => import('./tab-device/tab-device').then(file => file.TabDevice),

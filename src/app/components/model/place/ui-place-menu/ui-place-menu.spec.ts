@@ -19,6 +19,8 @@ it('prints each section by its groups, without what is hidden or empty', async (
     item('13', 'Hidden', { parent: '3', price: '9' });
     item('14', 'Cider', { parent: '4', price: '3' });
     item('15', 'Ham', { price: '40', type: 'KIT' });
+    const products = ['1', '2', '3', '4', '5', '11', '12', '13', '14', '15'];
+    data.Apply({ table: 'PLACE', objid: '1', status: 'AC', products });
     place.products.find(({ objid }) => objid === '3')!.HidePdf = true;
     place.products.find(({ objid }) => objid === '15')!.IsWeighted = true;
 
