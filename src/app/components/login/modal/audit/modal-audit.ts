@@ -18,7 +18,7 @@ import { UiAuditPrint } from '../../../model/audit/ui-print/ui-audit-print';
                 [title]="tr('@place_cash_audit_title')"
                 (onClose)="Cancel()"
             />
-            <div class="zb-printout" data-id="modalaudit-print-audit">
+            <div class="zb-printout" tabindex="0" data-id="modalaudit-print-audit">
                 <print-audit [place]="audit.place!" [audit]="audit" [print]="OnPrint" />
             </div>
             <footer>

@@ -17,7 +17,7 @@ import { UiSummaryPrint } from '../../../model/payacc/ui-summary-print/ui-summar
                 [title]="tr('@place_account_invoice_title')"
                 (onClose)="Cancel()"
             />
-            <div class="zb-printout">
+            <div class="zb-printout" tabindex="0">
                 <ui-summary-print #page data-id="modalsummary-print-summary" [payment]="payment" />
             </div>
             <footer>
