@@ -143,6 +143,19 @@ it('a unit that is parted off and taken back before the server has heard of eith
         await until(() => expect(bar.accounts(till)).toEqual({ paid: [], asked: [3], back: [], invoices: [3] }));
 });
 
+it('a unit that was taken off before another device merges it into an offer is neither on the bill nor on its invoice', async () => {
+    const [goal, source] = [await bar.order(bar.products[0]), await bar.order(bar.products[1])];
+    const [one, other] = bar.tills;
+    await bar.apart(one, () => {
+        const known = [same(other, goal), same(other, source)];
+        staff.takeBack(source, source.products[0]);
+        staff.merge(known[0], known[1]);
+        return [source, ...known];
+    });
+    for (const till of bar.tills)
+        await until(() => expect(bar.accounts(till)).toEqual({ paid: [], asked: [3], back: [], invoices: [3] }));
+});
+
 it('an order that is sent again, since its answer was lost, stays paid', async () => {
     const place = bar.tills[0].place.objid!;
     const waiter = await follow(bar.server, 'waiter@zentabo.example', { place });

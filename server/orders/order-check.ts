@@ -39,11 +39,12 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
             const part = partOff(ticket, services);
             ticket.FieldChanged('price');
             if (isEmptied(row, services.store)) ticket.status = 'DE';
-            // Its offers ended with it. On other tickets they stay as they are.
-            if (isStranded(row, services.store)) {
-                ticket.status = 'AC';
-                ticket.Reckon();
-            } else ticket.DoUpdate();
+            const isBack = isStranded(row, services.store);
+            if (isBack) ticket.status = 'AC';
+            // Its offers ended with it, or one has lost a unit. On other tickets they stay as they are.
+            const isBroken = ticket.offers.some(({ products }) => products.some(({ status }) => status === 'DE'));
+            if (isBack || isBroken) ticket.Reckon();
+            else ticket.DoUpdate();
             data.PushChange([...(part?.Commit ?? []), ...ticket.Commit]);
             await data.CommitChanges();
             const other = part && services.store.byUuid('TICKET', part._uuid);

@@ -57,12 +57,14 @@ function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work):
 
 /** What was paid stays on its ticket, at the price that it was paid with. Nothing that was not comes onto a paid ticket. */
 export const lineRules: Rules = {
-    prepare(values, before, _change, { store, payments }) {
+    prepare(values, before, { entry }, { store, payments }) {
         if (!before) return values;
         const [known, home] = [before.flags as string | null, store.get('TICKET', before.ticket as string)];
         const isMoved = Boolean(values.ticket) && values.ticket !== before.ticket;
         const goal = isMoved ? store.get('TICKET', values.ticket) : home;
         if (!home || !goal) return values;
+        // The sender's sums hold a unit that another device has taken off.
+        if (before.status === 'DE' && entry.status === 'AC') payments.left.add(goal.objid);
         const isPaid = payments.taken.has(goal.objid) || isPaidUnit(values.flags, goal);
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
