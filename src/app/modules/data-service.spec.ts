@@ -80,6 +80,9 @@ function product(place: Place, name: string): Product {
 const remembered = () =>
     until(async () => expect(await device.Run.injector.get(storeService).RecoverToken()).toBeTruthy());
 
+/** Until then a start without a network would not find the venue. */
+const kept = () => until(() => expect([...device.disk.values.keys()].join()).toContain('ddbb_place_1'));
+
 const rows = (table: string) => [...server.rows.values()].filter(row => row.table === table);
 
 describe('a login', () => {
@@ -93,6 +96,7 @@ describe('a login', () => {
         await loaded();
         expect(data.place?.products.map(({ name }) => name)).toEqual(['Caña']);
 
+        await kept();
         online = false;
         restart();
         expect(await data.DoStored()).toBe(true);
@@ -218,6 +222,7 @@ describe('a commit', () => {
 
     it('is shown again after a crash, with all that it hangs on', async () => {
         await enter();
+        await kept();
         online = false;
         const table = get<QrCode>('QRCODE', '4');
         const request = new AskWaiter(null, data);
@@ -244,7 +249,7 @@ describe('a commit', () => {
 
 it('shows once what was sent before the venue was entered, though the network fails just then', async () => {
     const place = await enter();
-    await until(() => expect([...device.disk.values.keys()].join()).toContain('ddbb_place_1'));
+    await kept();
     online = false;
     await product(place, 'Gilda').DoCommit();
     restart();
