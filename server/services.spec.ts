@@ -276,7 +276,7 @@ describe('the catalogue', () => {
             {
                 parent: null,
                 name: 'Pescados',
-                products: [{ name: 'Rodaballo', price: '0', market: true, weight: true }],
+                products: [{ name: 'Rodaballo', price: '0', market: true, weight: true, hideapp: true }],
             },
         ];
         const send = async (content: unknown) => {
@@ -303,7 +303,7 @@ describe('the catalogue', () => {
         ]);
         expect(found[1].selects).toHaveLength(1);
         const fish = bar.owner.all('PRODUCT').find(({ name }) => name === 'Rodaballo');
-        expect(fish).toMatchObject({ generic: '0', flags: '00011' });
+        expect(fish).toMatchObject({ generic: '0', flags: '10011' });
     });
 });
 

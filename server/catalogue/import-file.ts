@@ -85,7 +85,13 @@ export class CatalogueImport {
             ...{ ...this._looks(product), status: 'AC', place: this._place, code: words(product.code), parent, sort },
             ...{ price: euros(product.price), type: words(product.type) ?? 'BAR', isgroup: false },
             generic: product.generic === true,
-            flags: ProductFlags.with(null, { MarketPrice: product.market === true, Weighted: product.weight === true }),
+            flags: ProductFlags.with(null, {
+                MarketPrice: product.market === true,
+                Weighted: product.weight === true,
+                HideApp: product.hideapp === true,
+                HideWeb: product.hideweb === true,
+                HidePdf: product.hidepdf === true,
+            }),
         });
         const options = new Map<string, string>();
         const named = (value: Entry): string => `${words(value.category)}\n${words(value.option)}`;

@@ -112,7 +112,8 @@ async function groupRecord(group: Product | null, products: readonly Product[]) 
 }
 
 async function productRecord(product: Product) {
-    const { name, code, description, price, type, categories, directs, MarketPrice, IsWeighted, IsGeneric } = product;
+    const { name, code, description, price, type, categories, directs } = product;
+    const { MarketPrice, IsWeighted, IsGeneric, HideApp, HideWeb, HidePdf } = product;
     const choices = [];
     const photo = await pictureOf(product);
     for (const direct of directs) choices.push(await directRecord(direct));
@@ -129,6 +130,9 @@ async function productRecord(product: Product) {
         ...(MarketPrice && { market: true }),
         ...(IsWeighted && { weight: true }),
         ...(IsGeneric && { generic: true }),
+        ...(HideApp && { hideapp: true }),
+        ...(HideWeb && { hideweb: true }),
+        ...(HidePdf && { hidepdf: true }),
     };
 }
 
