@@ -296,6 +296,7 @@ export class UiProductEdit extends PanelForm {
     async OnAccept(): Promise<void> {
         const shown = this.product;
         if (!(await this.Save()) || this.product !== shown) return;
+        this._editing = false;
         if (this.kind === 'group') this.ClosePanel();
         else this._open(this.editable);
     }

@@ -96,3 +96,11 @@ it('numbers what was moved from 1 on, and sends it again after a refusal', async
     const sent = data.committed.map(({ entrynfo }) => `${entrynfo['name']} ${entrynfo['sort']}`);
     expect([sent.sort(), a.parent]).toEqual([['A 2', 'B 1', 'C 2', 'Drinks 3'], group]);
 });
+
+it('shows what it finds also from within another group', async () => {
+    const bread = { id: '12', name: 'Bread' };
+    const { screen, shown, get } = await open('1', drinks, { id: '11', name: 'Beer', parent: '10' }, bread);
+    screen.OnSelect(get('10'));
+    screen.OnProductSearch('bread');
+    expect([screen.Parent, shown()]).toEqual([null, ['Bread']]);
+});

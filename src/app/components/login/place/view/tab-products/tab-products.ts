@@ -187,6 +187,8 @@ export class TabProducts extends languageSupport implements OnChanges {
     private _search(): void {
         const text = this.searched();
         this._found = new Set(text ? this.place.ProductSearch(text) : []);
+        // What was found lies in other groups: the way to it begins at the top.
+        if (this._found.size && !this.Visible.length) this._stack = [TOP];
         this._drawMore();
     }
 
