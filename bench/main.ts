@@ -9,7 +9,7 @@ import { loadSteps } from './load-steps';
 import type { Bench } from './measure';
 import { productSearch } from './product-search';
 import { roundsMemory } from './rounds-memory';
-import { pickerOpen, tapToCart } from './taking-orders';
+import { catalogueOpen, pickerOpen, tapToCart } from './taking-orders';
 import { ticketRefresh } from './ticket-refresh';
 import { sendToSlip, ticketsOpen, ticketsStep } from './tickets';
 import { loginToVenue, restartToVenue } from './venue-shell';
@@ -30,6 +30,7 @@ const BENCHES: Record<string, Bench> = {
     'fifty-devices-p95': fiftyDevices,
     'ticket-refresh': ticketRefresh,
     'picker-open': pickerOpen,
+    'catalogue-open': catalogueOpen,
     'tap-to-cart': tapToCart,
     'send-to-slip': sendToSlip,
     'tickets-open': ticketsOpen,

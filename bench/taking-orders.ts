@@ -43,6 +43,20 @@ export const pickerOpen: Bench = () =>
         return figure('picker-open', 'ms', Math.round(median(times)), percentile(await countOn(page, TAPS), 0.95));
     });
 
+/** From the tap on the products tab until its first cards are drawn. The floor is the same as for the picker. */
+export const catalogueOpen: Bench = () =>
+    inBusyBar(async page => {
+        await slowDown(page);
+        const times: number[] = [];
+        for (let round = 0; round < 5; round++) {
+            const tab = '[data-id="placeview-products-footer"]';
+            times.push(await drawnAfter(page, tab, 'ui-tab-products .zb-product:not(.tool)'));
+            await page.getByTestId('placeview-order-footer').click();
+            await page.getByTestId(`${TABLE}3-button`).waitFor();
+        }
+        return figure('catalogue-open', 'ms', Math.round(median(times)), percentile(await countOn(page, TAPS), 0.95));
+    });
+
 /** The demo venue with a thousand products, on a phone. */
 async function inBusyBar(work: (page: Page) => Promise<Figure>): Promise<Figure> {
     const demo = await openDemo();
