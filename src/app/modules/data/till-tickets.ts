@@ -31,6 +31,8 @@ export class TillTickets {
         if (period === this._period) return;
         this._period = period;
         this._older = [];
+        // Nobody waits any more for what was asked of an earlier period.
+        this.IsLoading = false;
         // Orders may be a little older than the venue's record by the clock of their device.
         const since = last?.created ?? new Date(Number(place.created) - DAY_MS);
         if (Date.now() - since.getTime() < HELD_MS) return;
