@@ -14,7 +14,8 @@ it('tells the income of a week by its tickets, also on paper', async () => {
     await reports.part('reportperiod-step-week-button').click();
     const total = reports.part('reportincome-brief-info').locator('.total');
     const methods = reports.part('reportincome-payment-label').locator('b');
-    await expect.poll(async () => sum(await methods.allInnerTexts())).toBe(amount(await total.innerText()));
+    const rest = async () => sum(await methods.allInnerTexts()) - amount(await total.innerText());
+    await expect.poll(rest).toBe(0);
 
     const grid = 'reportincome-ticketlist-data-grid';
     await reports.part(grid).scrollIntoViewIfNeeded();
