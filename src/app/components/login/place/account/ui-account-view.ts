@@ -13,6 +13,7 @@ import { TabAccount } from '../edit/tab-account/tab-account';
     template: `
         <ui-tab-account [user]="user" [place]="place" (onClose)="OnClose()" (onPanel)="onPanel.emit($event)" />
     `,
+    styles: ':host { display: contents; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiAccountView extends languageSupport {

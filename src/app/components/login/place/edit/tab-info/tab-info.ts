@@ -167,6 +167,8 @@ export class TabInfo extends EditForm {
     /** A certificate holds up only who changes something that it has to do with. */
     private get _isSigning(): boolean {
         const { business, taxid, fiscal, pemcert, forcepem, optionSiiEnabled, optionBaiEnabled } = this.controls;
+        // Its private key would wait on the device for the network.
+        if (pemcert.dirty && pemcert.value?.base64 && !this.view.IsOnline) return false;
         if (!this.FiscalInformation || !(optionSiiEnabled.value || optionBaiEnabled.value)) return true;
         const concerned = [business, taxid, fiscal, pemcert, optionSiiEnabled, optionBaiEnabled];
         if (!concerned.some(({ dirty }) => dirty)) return true;
