@@ -29,11 +29,10 @@ it('starts again without a network once it has been opened', async () => {
     await isInstalled(page);
     await page.context().setOffline(true);
 
-    for (const address of ['', 'update']) {
+    for (const address of ['delivery', 'update', '']) {
         await page.goto(bar.url + address);
         await page.getByTestId(`${address || 'index'}-page`).waitFor();
     }
-    await page.goto(`${bar.url}delivery`);
     const logo = page.getByRole('img', { name: 'Zentabo' });
     await logo.waitFor();
     const drawn = await logo.evaluate(async (image: HTMLImageElement) => {
