@@ -52,3 +52,21 @@ it('exports the catalogue, and imports it into a new venue with its groups, pric
     expect(await page.getByTestId('productedit-price-text').textContent()).toContain('17.90');
     await page.context().close();
 });
+
+it('scrolls while a card is held at the edge, and puts it where it is let go', async () => {
+    const catalogue = await open(PHONE);
+    const { page } = catalogue;
+    await page.getByTestId('tabproducts-options-button').click();
+    await page.getByTestId('tabproducts-sorting-check').check();
+    const list = page.locator('ui-tab-products .zb-scroll');
+    const handle = (await page.getByTestId('tabproducts-product-drag').first().boundingBox())!;
+    const { x, y, height } = (await list.boundingBox())!;
+    await page.mouse.move(handle.x + 15, handle.y + 15);
+    await page.mouse.down();
+    await page.mouse.move(x + 100, y + height - 6, { steps: 15 });
+    await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(300);
+    await page.mouse.up();
+    await page.getByTestId('tabproducts-done-button').click();
+    await expect.poll(async () => (await catalogue.names())[0]).toBe('Vinos');
+    await page.context().close();
+});

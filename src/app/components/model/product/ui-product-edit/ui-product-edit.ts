@@ -1,3 +1,4 @@
+import { CdkScrollable } from '@angular/cdk/scrolling';
 import { ChangeDetectionStrategy, Component, ElementRef, Input, ViewChild, inject } from '@angular/core';
 import {
     AbstractControl,
@@ -51,6 +52,7 @@ function canBeOrdered({ type, fxmin, options }: ProductCategory): boolean {
 @Component({
     selector: 'ui-product-edit',
     imports: [
+        CdkScrollable,
         IonIcon,
         ReactiveFormsModule,
         UiCategoryEdit,

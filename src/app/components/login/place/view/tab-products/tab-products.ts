@@ -1,3 +1,4 @@
+import { CdkScrollable } from '@angular/cdk/scrolling';
 import {
     ChangeDetectionStrategy,
     Component,
@@ -47,7 +48,7 @@ const TOP: Entered = { group: null, offset: 0 };
 /** What the venue sells: its owner opens, adds and sorts it, and everybody may look a thing up. */
 @Component({
     selector: 'ui-tab-products',
-    imports: [FormsModule, IonIcon, UiMenu, UiPanelBar, UiProductSort, UiProductThumbnail, UiSearch],
+    imports: [CdkScrollable, FormsModule, IonIcon, UiMenu, UiPanelBar, UiProductSort, UiProductThumbnail, UiSearch],
     templateUrl: './tab-products.html',
     styleUrl: './tab-products.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
