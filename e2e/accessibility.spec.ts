@@ -11,12 +11,13 @@ let demo: Demo;
 beforeAll(async () => void (demo = await openDemo()));
 afterAll(() => demo?.close());
 
-describe.each([
+// The devices go through the screens side by side, each through one after the other.
+describe.concurrent.each([
     ['a phone', PHONE],
     ['a desktop', DESKTOP],
 ])('whoever cannot see or touch it can use on %s', (_name, device) => {
     let tour: Tour;
     beforeAll(() => void (tour = new Tour(demo, device)));
 
-    it.each(SCREENS)('$name', screen => tour.visit(screen, isAccessible));
+    it.sequential.each(SCREENS)('$name', screen => tour.visit(screen, isAccessible));
 });
