@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import type { Follower } from '../server/testing/venue';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
+import { TicketsTab } from './screens/tickets-tab';
 import { PHONE, TABLET, WAITER, journey } from './support/journey';
 import { followBar } from './support/tables';
 
@@ -69,5 +70,26 @@ it.each([
     await expect
         .poll(() => stored(staff, table))
         .toEqual({ sum: 4.8, status: 'PD', payment: 'PAYCARD', notes: [], units: 3 });
+    await page.context().close();
+});
+
+it('adds to an order that is being prepared, and takes a part of it back', async () => {
+    const staff = await followBar(bar.url);
+    const { page } = await bar.enter(WAITER, TABLET);
+    const menu = new OrderMenu(page);
+    await new TablesTab(page).card(9).click();
+    await menu.tap('gilda', 'gilda', 'gilda');
+    await menu.finish('prepare');
+    const tickets = await new TicketsTab(page).open();
+    await tickets.show(9);
+    await tickets.at('modify-button').click();
+    await menu.tap('agua_mineral');
+    // 3 x 2.40 + 1.80
+    await expect.poll(() => menu.order).toBe('4 9,00€');
+    const sent = page.getByTestId('ticketedit-product-info').filter({ hasText: 'Gilda' });
+    await sent.getByTestId('productcart-del-button').click();
+    await expect.poll(() => menu.order).toBe('3 6,60€');
+    await menu.finish('prepare');
+    await expect.poll(() => stored(staff, 9)).toEqual({ sum: 6.6, status: 'AC', payment: null, notes: [], units: 3 });
     await page.context().close();
 });
