@@ -65,3 +65,21 @@ it('charges a supplement at its tables, and no longer once the order has moved t
     await expect.poll(() => tickets.at('header-price').textContent()).toContain('1,40');
     await page.context().close();
 });
+
+it('begins and ends a happy hour while an order is open', async () => {
+    const { page } = await bar.enter(WAITER, TABLET);
+    const at = (hours: number, minutes: number) => page.clock.setSystemTime(new Date().setHours(hours, minutes));
+    await at(11, 50);
+    await new TablesTab(page).card(14).click();
+    const menu = new OrderMenu(page);
+    // 3.20 and 2.40, from twelve to three together 4.90
+    await menu.tap('vermut_de_la_casa', 'gilda');
+    await expect.poll(() => menu.order).toBe('2 5,60€');
+    await at(12, 10);
+    await menu.tap('agua_mineral');
+    await expect.poll(() => menu.order).toBe('3 6,70€');
+    await at(15, 10);
+    await menu.tap('agua_mineral');
+    await expect.poll(() => menu.order).toBe('4 9,20€');
+    await page.context().close();
+});
