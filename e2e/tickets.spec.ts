@@ -3,7 +3,7 @@ import { textOf } from '../server/printing/text-pdf';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
 import { TicketsTab } from './screens/tickets-tab';
-import { PHONE, WAITER, journey } from './support/journey';
+import { PHONE, TABLET, WAITER, journey } from './support/journey';
 import { printedPages } from './support/paper';
 import { followBar } from './support/tables';
 
@@ -31,4 +31,35 @@ it('an order reaches the kitchen once, is served, paid in cash, and printed with
     await expect.poll(() => paper('barra')).toEqual([expect.arrayContaining(lines)]);
     await tickets.at('header-price').waitFor({ state: 'detached' });
     expect([paper('cocina').length, paper('plancha').length]).toEqual([1, 0]);
+});
+
+it('splits the bill of two, and writes an invoice for the company of one of them', async () => {
+    const staff = await followBar(bar.url);
+    const { page } = await bar.enter(WAITER, TABLET);
+    await new TablesTab(page).card(9).click();
+    const menu = await new OrderMenu(page).shown();
+    await menu.tap('gilda', 'gilda', 'agua_mineral');
+    await menu.finish('prepare');
+
+    const tickets = await new TicketsTab(page).open();
+    await tickets.show(9);
+    await tickets.choose('split');
+    await page.getByTestId('productticket-expand_Gilda_selectall-check').click();
+    await tickets.at('submit-split').click();
+    // The part is shown: the two Gildas, which the company pays.
+    await expect.poll(() => tickets.at('header-price').textContent()).toContain('4,80');
+    await tickets.at('paycard-button').click();
+    await tickets.at('header-price').waitFor({ state: 'detached' });
+    await (await tickets.open('all')).show(9);
+    await tickets.at('paid-warning').waitFor();
+    await tickets.choose('invoice');
+    const client = { name: 'Talleres Ebro, S.L.', taxid: 'B60599263', address: 'Calle Mayor, 3' };
+    const town = { postalcode: '47001', region: 'Valladolid' };
+    for (const [field, text] of Object.entries({ ...client, ...town })) {
+        await page.getByTestId(`clientedit-${field}-text`).locator('input').fill(text);
+    }
+    await page.getByTestId('ticketinvoice-create-button').click();
+    const paper = () => printedPages(bar.dataDir, staff, 'barra').flatMap(textOf);
+    await expect.poll(paper).toEqual(expect.arrayContaining(['Talleres Ebro, S.L.', 'Total 4.80€']));
+    await page.context().close();
 });
