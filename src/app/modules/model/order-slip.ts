@@ -28,7 +28,9 @@ export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | 
     const isNew = place.IsPrepay && isPaidHere && !printed && payment !== 'PAYPAL' && !isGone;
     const all = isNew ? products.filter(item => item.status === 'AC') : [];
     const added = new Set([...all, ...(edits?.added ?? [])]);
-    const changes = { ...withoutPairs([...added], [...(edits?.removed ?? [])]), modified: edits?.notes ?? false };
+    // What was taken off before anybody heard of the order must not cancel what is paid.
+    const removed = isNew ? [] : [...(edits?.removed ?? [])];
+    const changes = { ...withoutPairs([...added], removed), modified: edits?.notes ?? false };
     return changes.modified || changes.toInsert.length || changes.toDelete.length ? changes : null;
 }
 

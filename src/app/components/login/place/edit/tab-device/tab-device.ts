@@ -195,7 +195,8 @@ export class TabDevice extends EditForm {
         // The layout switches by itself as soon as the option is written.
         const restarts = this.controls.optionForceDevice.value !== this._shown;
         if (restarts) this._toast.ShowWait();
-        await this.Save();
+        // From now on the printers that were new are known, or the next save would create them again.
+        if (await this.Save()) this.Reset();
         if (restarts) location.reload();
     }
 

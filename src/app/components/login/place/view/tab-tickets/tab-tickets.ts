@@ -22,6 +22,7 @@ import { syncService } from '../../../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../../../modules/view-service';
 import { IonIcon } from '../../../../common/staff-icons';
 import { UiHidden } from '../../../../common/ui-hidden/ui-hidden';
+import { UiMore } from '../../../../common/ui-more/ui-more';
 import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
 import { PickerOption, PickerValue } from '../../../../common/ui-picker/picker-option';
 import { UiPicker } from '../../../../common/ui-picker/ui-picker';
@@ -33,7 +34,6 @@ type Chooser = 'all' | 'opn' | 'cls';
 
 /** So many cards are drawn at once. More follow when somebody scrolls to their end. */
 const CARDS = 12;
-const AHEAD_PX = 1_000;
 /** While thousands of older tickets arrive. */
 const LOADING_MS = 1_000;
 
@@ -46,7 +46,7 @@ const CHOICES: Readonly<Record<Chooser, object>> = {
 /** The orders of the last hours, and whichever older ones are still open. One of them may lie over the list. */
 @Component({
     selector: 'ui-tab-tickets',
-    imports: [IonIcon, ReactiveFormsModule, UiHidden, UiPanelBar, UiPicker, UiTicketThumbnail, UiTicketView],
+    imports: [IonIcon, ReactiveFormsModule, UiHidden, UiMore, UiPanelBar, UiPicker, UiTicketThumbnail, UiTicketView],
     templateUrl: './tab-tickets.html',
     styleUrl: './tab-tickets.css',
     host: { '[class.bare]': '!view.Scrollbar' },
@@ -177,9 +177,13 @@ export class TabTickets extends languageSupport implements OnChanges {
         this.ShowOptions.update(isOpen => !isOpen);
     }
 
-    protected OnScroll({ scrollTop, clientHeight, scrollHeight }: HTMLElement): void {
-        const isEnd = scrollTop + clientHeight + AHEAD_PX > scrollHeight;
-        if (isEnd && this._cards < this.ActiveLength + this._lists.old.length) this._cards += CARDS;
+    protected get HasMore(): boolean {
+        return this._cards < this.ActiveLength + this._lists.old.length;
+    }
+
+    protected ShowMore(): void {
+        this._cards += CARDS;
+        this.Redraw();
     }
 
     /** The tables that have tickets, after the bar. */
