@@ -133,6 +133,19 @@ it.each([
     expect(paper['cocina']).toHaveLength(slips);
 });
 
+it('where payment comes first, a unit taken off before does not keep an equal one from the kitchen', async () => {
+    bar.place.SetConfigOption('optionPrePayment', true);
+    const fish = sell('Merluza', 'KIT');
+    const ticket = await placed(fish, fish);
+    ticket.TakeEdits();
+    ticket.CartDel(ticket.products[0]);
+    await bar.send(ticket);
+    staff.pay(ticket, 'PAYCARD');
+    await bar.send(ticket);
+    await quiet();
+    expect(told('cocina', 'Merluza')).toBe(1);
+});
+
 it.each(Array.from({ length: 8 }, (_, at) => at + 1))(
     'at the end of an evening the slips add up to the orders (seed %i)',
     async seed => {
