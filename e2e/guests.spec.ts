@@ -89,7 +89,7 @@ it('where guests pay first, the order waits for its payment also after a new sta
     await guest.choose('gilda', 'gilda', 'gilda');
     await guest.tapHere('order-submit-ticket');
     await guest.tap('payment-show-button', 'paypal-button');
-    await guest.page.getByRole('button', { name: 'Pagar' }).waitFor();
+    await guest.page.getByRole('button', { name: 'Pagar', exact: true }).waitFor();
     expect(await ordersOf(table)).toMatchObject([{ status: 'PR' }]);
     await guest.page.goBack();
     await guest.page.getByText('Continúa con tu pedido').click();

@@ -36,13 +36,13 @@ export class Guest {
     }
 
     async send(): Promise<void> {
-        await this.tapHere('order-submit-ticket');
-        await this.page.getByText('COMANDA ENVIADA').waitFor();
+        // The message shows for a moment only.
+        await Promise.all([this.page.getByText('COMANDA ENVIADA').waitFor(), this.tapHere('order-submit-ticket')]);
         await this.shown();
     }
 
     /** Ends the payment on the page that stands in for PayPal. */
     async endPayment(answer: 'Pagar' | 'Cancelar'): Promise<void> {
-        await this.page.getByRole('button', { name: answer }).click();
+        await this.page.getByRole('button', { name: answer, exact: true }).click();
     }
 }

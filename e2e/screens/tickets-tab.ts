@@ -37,6 +37,7 @@ export class TicketsTab {
     async takeCash(cents: number): Promise<string> {
         for (const digit of String(cents)) await this.page.getByTestId(`ticketcash-numpad_${digit}`).click();
         const accept = this.page.getByTestId('ticketcash-submit-button');
+        await accept.filter({ hasText: 'Cambio' }).waitFor();
         const answer = (await accept.innerText()).trim();
         await accept.click();
         return answer;
