@@ -84,8 +84,9 @@ it('draws an area, forgets it, and draws it again while somebody else furnishes 
     const [sofa] = await rows('SOFA');
     await tab.edit();
     await owner.sync(update('DRAWITEM', sofa.objid, { coord_w: '200', coord_h: '80' }));
-    await tab.drag({ w: 600, h: 400 }, { x: 40, y: 40 }, { x: 300, y: 200 });
-    await tab.page.getByText('2 comensales en posición').first().waitFor();
+    // Only what the other device gave the sofa makes it large enough to take hold of.
+    const drag = () => tab.drag({ w: 600, h: 400 }, { x: 40, y: 40 }, { x: 300, y: 200 });
+    await expect.poll(() => drag().then(() => editor.accept.isEnabled())).toBe(true);
     await editor.save();
     await expect.poll(async () => (await rows('SOFA'))[0].coord_w).toBe('200');
     await tab.page.context().close();
