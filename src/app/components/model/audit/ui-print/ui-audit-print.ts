@@ -1,15 +1,13 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, ElementRef, Input, OnInit, inject, viewChild } from '@angular/core';
 import type { Observable } from 'rxjs';
-import { languageSupport } from '../../../../modules/common/language-support';
-import type { Audit } from '../../../../modules/model/audit';
 import type { CashChange } from '../../../../modules/model/cash-change';
 import type { Place } from '../../../../modules/model/place';
-import { type ClosingReport, closingReport } from '../../../../modules/model/till';
 import { printService } from '../../../../modules/print-service';
 import { timeText } from '../../../common/date-texts';
 import { briefMoney } from '../../../common/money-texts';
 import { PrintedHouse } from '../../place/printed-house';
+import { ClosingView } from '../closing-view';
 
 /** The cash count report of a closing, which prints itself when `print` says so. */
 @Component({
@@ -20,36 +18,15 @@ import { PrintedHouse } from '../../place/printed-house';
     styleUrls: ['../../../../../../public/assets/styles/ticket-print.css', './ui-audit-print.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiAuditPrint extends languageSupport implements OnInit {
+export class UiAuditPrint extends ClosingView implements OnInit {
     @Input({ required: true }) place!: Place;
-    @Input({ required: true }) audit!: Audit;
     @Input() print: Observable<void> | null = null;
 
     private readonly _print = inject(printService);
     private readonly _page = viewChild.required<ElementRef<HTMLElement>>('page');
-    private _report: ClosingReport | null = null;
-
-    constructor() {
-        super();
-        const forget = () => (this._report = null);
-        this.FollowHeld(
-            () => this.audit,
-            audit => audit.OnRefresh,
-            forget,
-        );
-        this.FollowHeld(
-            () => this.audit.auditinfo,
-            totals => totals.OnRefresh,
-            forget,
-        );
-    }
 
     ngOnInit(): void {
         if (this.print) this.Follow(this.print, () => void this.PrintAudit());
-    }
-
-    get Report(): ClosingReport {
-        return (this._report ??= closingReport(this.audit));
     }
 
     protected CashDoneBy({ session }: CashChange): string | null {

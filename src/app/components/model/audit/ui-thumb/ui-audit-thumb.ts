@@ -1,16 +1,14 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { ChangeDetectionStrategy, Component, Input, inject } from '@angular/core';
-import { languageSupport } from '../../../../modules/common/language-support';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { overlayService } from '../../../../modules/common/overlay-service';
 import { type TaxService, taxReports } from '../../../../modules/data/tax-reports';
-import type { Audit } from '../../../../modules/model/audit';
 import type { AuditInfo } from '../../../../modules/model/audit-info';
 import type { Place } from '../../../../modules/model/place';
-import { type ClosingReport, closingReport } from '../../../../modules/model/till';
 import { timeText } from '../../../common/date-texts';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { openAudit } from '../../../login/modal/saved-modals';
+import { ClosingView } from '../closing-view';
 
 /** A service that the venue doesn't use, or that got nothing of a period, has no line. */
 const TAX_LINES = [
@@ -42,32 +40,10 @@ const TAX_LINES = [
     styleUrl: './ui-audit-thumb.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiAuditThumbnal extends languageSupport {
-    @Input({ required: true }) audit!: Audit;
-
+export class UiAuditThumbnal extends ClosingView {
     private readonly _overlays = inject(overlayService);
     private readonly _taxes = inject(taxReports);
-    private _report: ClosingReport | null = null;
     private _isOpen = false;
-
-    constructor() {
-        super();
-        const forget = () => (this._report = null);
-        this.FollowHeld(
-            () => this.audit,
-            audit => audit.OnRefresh,
-            forget,
-        );
-        this.FollowHeld(
-            () => this.audit.auditinfo,
-            totals => totals.OnRefresh,
-            forget,
-        );
-    }
-
-    get Report(): ClosingReport {
-        return (this._report ??= closingReport(this.audit));
-    }
 
     protected readonly abs = Math.abs;
 
