@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { Injector } from '@angular/core';
+import { DOCUMENT, Injector } from '@angular/core';
 import { Subject } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { languageService } from './common/language-service';
@@ -46,6 +46,7 @@ function open(): void {
     const injector = Injector.create({
         providers: [
             { provide: slipService, deps: [] },
+            { provide: DOCUMENT, useValue: document },
             { provide: dataService, useValue: { Clock: { OnOneMinuteTick: minute } } },
             { provide: languageService, useValue: { tr: (key: string) => key } },
             { provide: printService, useValue: print },

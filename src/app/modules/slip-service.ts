@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { RECENT_MS } from '@wire/time';
 import { uuidv4 } from '@wire/uuid';
 import { Subscription, delay, filter, merge } from 'rxjs';
@@ -24,6 +24,7 @@ const keyOf = ({ objid, device }: Printer): string => objid ?? device ?? '';
 @Injectable({ providedIn: 'root' })
 export class slipService {
     private readonly _data = inject(dataService);
+    private readonly _document = inject(DOCUMENT);
     private readonly _lang = inject(languageService);
     private readonly _print = inject(printService);
     private readonly _store = inject(storeService);
@@ -114,7 +115,7 @@ export class slipService {
         const ticket = this._tickets.get(id) ?? null;
         // Without a network the order had no number yet.
         const order = ticket?.orderno ?? head.order;
-        const page = document.createElement('div');
+        const page = this._document.createElement('div');
         page.innerHTML = slipMarkup({ ...head, order }, block, key => this._lang.tr(key));
         // Two equal rounds are two slips, and one whose answer was lost is the same one.
         page.firstElementChild!.id = id;
