@@ -12,6 +12,8 @@ const NOBODY: Holder = { name: null, taxid: null };
 /** Whom the certificate in the form names, as the server reads it. */
 export class CertificateHolder {
     private readonly _holder = signal(NOBODY);
+    /** What the server found out about the file; null without an answer. */
+    readonly CanSign = signal<boolean | null>(null);
     /** The file that was asked about last. */
     private _asked: string | null = null;
 
@@ -31,12 +33,17 @@ export class CertificateHolder {
         if (asked === this._asked) return;
         this._asked = asked;
         this._holder.set(NOBODY);
+        this.CanSign.set(null);
         if (!asked) return;
         const stored = { params: { pemfile: asked.split('/').pop()! } };
         const answer = await this._requests.Ask('taxes/readcert.php', file?.url ? stored : { body: asked });
         if (asked !== this._asked) return;
-        if (!answer) this._asked = null;
-        else if (answer.errorcode) console.warn('[ERROR]: Certificate file not found or invalid certificate file');
+        if (!answer) {
+            this._asked = null;
+            return;
+        }
+        this.CanSign.set(!answer.errorcode);
+        if (answer.errorcode) console.warn('[ERROR]: Certificate file not found or invalid certificate file');
         else this._holder.set({ name: trimmed(answer['certnam']), taxid: trimmed(answer['certnif']) });
     }
 

@@ -32,7 +32,8 @@ export function writeVenue(place: Place, form: VenueForm): void {
     if (touched('address')) place.address = written(place, place.address, controls.address.value);
     if (touched('fiscal')) place.fiscal = written(place, place.fiscal, controls.fiscal.value);
 
-    const complete = isFiscalComplete(form);
+    // Of the venue, not of the form: others may have set up the tax reports since it was filled.
+    const complete = isFiscalComplete(place);
     for (const key of FLAGS) {
         const isTax = (TAX_FLAGS as readonly string[]).includes(key);
         if (isTax && !complete) {

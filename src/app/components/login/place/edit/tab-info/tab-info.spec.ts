@@ -77,6 +77,17 @@ it('saves what was changed here, and leaves alone what others have changed meanw
     expect([place.TaxRate, place.SendSIIEnabled, screen.IsChanged]).toEqual([21, true, false]);
 });
 
+it('leaves on the tax reports that somebody else has set up since the form was opened', async () => {
+    const none = { business: null, taxid: null, fiscal: null };
+    const { screen, place, type, data } = await open({ optionSiiEnabled: '0' }, none);
+    await type('phone', '1');
+    const option = { table: 'PLACEOPT', objid: '50', place: '1', opkey: 'optionSiiEnabled', value: '1' } as const;
+    const business = { business: 'Uno Bares, S.L.', taxid: 'B12345674', fiscal: '3' };
+    data.Apply(option, { table: 'PLACE', objid: '1', status: 'AC', user: '1', name: 'Bar', address: '3', ...business });
+    await screen.AcceptChanges();
+    expect([place.SendSIIEnabled, place.business, place.phone]).toEqual([true, 'Uno Bares, S.L.', '1']);
+});
+
 it('keeps the tax reports on while the name of the business is typed anew', async () => {
     const { screen, controls, type, place, part } = await open({ optionSiiEnabled: '1' });
     await type('business', '');
@@ -106,6 +117,9 @@ it('takes no certificate for valid that the server can not read, also after a go
     await vi.waitFor(() => expect(screen.IsChanged).toBe(true));
     await settle();
     expect([part('editinfo-pemfile-status')!.dataset['state'], screen.CanAcceptChanges]).toEqual(['danger', false]);
+    // Nobody can insist on it either.
+    screen.PlaceForm.controls.forcepem.setValue(true);
+    expect([part('editinfo-forcepem-check'), screen.CanAcceptChanges]).toEqual([null, false]);
 });
 
 it('asks again for a certificate that could not be read, which holds up no other change', async () => {

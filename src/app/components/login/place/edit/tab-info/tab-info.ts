@@ -110,11 +110,16 @@ export class TabInfo extends EditForm {
 
     /** The tax office can be told of tickets. */
     get FiscalInformation(): boolean {
-        return isFiscalComplete(this.PlaceForm);
+        return isFiscalComplete(this.PlaceForm.getRawValue());
     }
 
     get PemTest(): boolean {
         return this.holder.Matches(this.controls.business.value, this.controls.taxid.value);
+    }
+
+    /** The owner may insist on a certificate that names somebody else, never on one that can't sign. */
+    get CanForcePem(): boolean {
+        return this.holder.CanSign() ?? !this.controls.pemcert.dirty;
     }
 
     // How the venue works
@@ -172,7 +177,7 @@ export class TabInfo extends EditForm {
         if (!this.FiscalInformation || !(optionSiiEnabled.value || optionBaiEnabled.value)) return true;
         const concerned = [business, taxid, fiscal, pemcert, optionSiiEnabled, optionBaiEnabled];
         if (!concerned.some(({ dirty }) => dirty)) return true;
-        return pemcert.value !== null && (this.PemTest || forcepem.value);
+        return pemcert.value !== null && (this.PemTest || (forcepem.value && this.CanForcePem));
     }
 
     private get _isPayable(): boolean {

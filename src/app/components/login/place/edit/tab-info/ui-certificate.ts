@@ -24,6 +24,8 @@ export class UiCertificate extends languageSupport {
     @Input({ required: true }) holder!: CertificateHolder;
     /** The certificate names the business in the form. */
     @Input({ required: true }) matches = false;
+    /** The owner may take it although it names somebody else. */
+    @Input({ required: true }) canForce = false;
 
     protected readonly view = inject(viewService);
     private readonly _toast = inject(toastService);

@@ -65,6 +65,12 @@ export function venueForm() {
 }
 export type VenueForm = ReturnType<typeof venueForm>;
 
+interface Fiscal {
+    readonly business: string | null;
+    readonly taxid: string | null;
+    readonly fiscal: object | null;
+}
+
 /** Writes into the form what the venue holds. */
 export function fillVenueForm(form: VenueForm, place: Place, activity: PickerValue | null): void {
     const { name, business, company, phone, taxid, description, logo } = place;
@@ -100,6 +106,6 @@ function checkUrl({ value }: AbstractControl): ValidationErrors | null {
 }
 
 /** The business has all that a tax document names. */
-export function isFiscalComplete({ controls: { business, taxid, fiscal } }: VenueForm): boolean {
-    return Boolean(business.value?.trim() && taxid.value?.trim() && fiscal.value);
+export function isFiscalComplete({ business, taxid, fiscal }: Fiscal): boolean {
+    return Boolean(business?.trim() && taxid?.trim() && fiscal);
 }
