@@ -28,6 +28,7 @@ import type { User } from '../app/modules/model/user';
 import { printService } from '../app/modules/print-service';
 import { storeService } from '../app/modules/store-service';
 import { syncService } from '../app/modules/sync-service';
+import type { LoadProgress } from '../app/modules/sync/update-queue';
 import { viewService } from '../app/modules/view-service';
 
 type Rows = Parameters<TestSurroundings['Apply']>;
@@ -80,6 +81,12 @@ export async function openScreen<T>(screen: Type<T>, options: ScreenOptions<T> =
             found.click();
             await settle();
         },
+        /** So much of the venue's past has come, of 1. */
+        load: async (pst: number) => {
+            const { LoadPercent, OnRefreshPercent } = TestBed.inject(syncService);
+            (OnRefreshPercent as Subject<LoadProgress>).next(Object.assign(LoadPercent, { pst }));
+            await settle();
+        },
     };
 }
 
@@ -116,7 +123,8 @@ function neighbours(data: object, layout: 'mobile' | 'desktop'): Provider[] {
     const [_isMobile, _isDesktop] = [layout === 'mobile', layout === 'desktop'];
     const layouts = { _isMobile, _isDesktop, LegacyMobile: _isMobile, LegacyDesktop: _isDesktop };
     const platform = { ...layouts, is: () => false, ready: async () => undefined };
-    const loaded = { Access: 'LOGIN', IsStageReady: true, LoadStage: 9, LoadPercent: { act: 1, pst: 1 } };
+    const progress = { LoadPercent: { act: 1, pst: 1 }, OnRefreshPercent: new Subject<LoadProgress>() };
+    const loaded = { ...progress, Access: 'LOGIN', IsStageReady: true, LoadStage: 9 };
     const known: [Type<unknown>, object][] = [
         [dataService, data],
         [syncService, quiet(loaded)],

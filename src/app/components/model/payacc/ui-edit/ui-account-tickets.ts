@@ -12,6 +12,7 @@ import type { PayAccount } from '../../../../modules/model/pay-account';
 import { sumCents } from '../../../../modules/model/price-parts';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
 import { reportService } from '../../../../modules/report-service';
+import { syncService } from '../../../../modules/sync-service';
 import { viewService } from '../../../../modules/view-service';
 import { timeText } from '../../../common/date-texts';
 import { briefMoney, moneyText, printedMoney } from '../../../common/money-texts';
@@ -46,6 +47,7 @@ export class UiAccountTickets extends languageSupport implements OnInit {
     private readonly _data = inject(dataService);
     private readonly _overlays = inject(overlayService);
     private readonly _reports = inject(reportService);
+    private readonly _sync = inject(syncService);
     private readonly _toast = inject(toastService);
 
     protected readonly open = signal<Readonly<Record<List, boolean>>>({ pending: false, paid: false });
@@ -67,6 +69,7 @@ export class UiAccountTickets extends languageSupport implements OnInit {
             place => merge(place.OnTargetRefresh('TICKET'), place.OnTargetRefresh('CLIENT')),
             () => this._forget(),
         );
+        this.Follow(this._sync.OnRefreshPercent, () => this._forget());
         this.Follow(this.view.OnOnline, () => void this.OnReload());
     }
 
@@ -76,8 +79,13 @@ export class UiAccountTickets extends languageSupport implements OnInit {
 
     // What came before this device's own tickets
 
+    /** The tickets that wait for their money are here once the venue is loaded: fewer would show too small a debt. */
+    protected get IsDebtKnown(): boolean {
+        return this._sync.LoadPercent.pst === 1;
+    }
+
     get IsLoading(): boolean {
-        return this._isLoading();
+        return !this.IsDebtKnown || this._isLoading();
     }
 
     get IsOnline(): boolean {
@@ -89,7 +97,7 @@ export class UiAccountTickets extends languageSupport implements OnInit {
     }
 
     async OnReload(): Promise<void> {
-        if (this._loaded() || this.IsLoading) return;
+        if (this._loaded() || this._isLoading()) return;
         this._isLoading.set(true);
         try {
             this._loaded.set(await this._reports.AccountTickets(this.account));

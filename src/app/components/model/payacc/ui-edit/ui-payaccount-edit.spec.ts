@@ -106,3 +106,11 @@ it('lets a waiter settle an account, and change nothing of it', async () => {
     await settle();
     expect(part<HTMLButtonElement>('payaccount-unblock-button')!.disabled).toBe(true);
 });
+
+it('shows no debt and takes no money for it while tickets are still loading', async () => {
+    const { part, load } = await open();
+    await load(0.9);
+    expect([part('payaccount-pending-title'), part('payaccount-pay-button')]).toEqual([null, null]);
+    await load(1);
+    expect(part('payaccount-pending-title')!.textContent).toContain('30');
+});

@@ -1,9 +1,10 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { merge } from 'rxjs';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { owedBy } from '../../../../modules/model/account-tickets';
 import type { PayAccount } from '../../../../modules/model/pay-account';
 import { sumCents } from '../../../../modules/model/price-parts';
+import { syncService } from '../../../../modules/sync-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 
@@ -21,7 +22,11 @@ import { UiAmount } from '../../../common/ui-amount/ui-amount';
                     {{ account.name || tr('@place_account_no_name') }}
                     <small>{{ tr(account.isbusiness ? '@place_account_business' : '@place_account_personal') }}</small>
                 </b>
-                <ui-amount class="sum" data-id="payaccount-thumb-debt" [amount]="AmountPending" />
+                @if (sync.LoadPercent.pst === 1) {
+                    <ui-amount class="sum" data-id="payaccount-thumb-debt" [amount]="AmountPending" />
+                } @else {
+                    <span class="zb-spinner"></span>
+                }
             } @else {
                 <ion-icon class="zb-icon tool" name="add-circle-outline" aria-hidden="true" />
                 <b data-id="payaccount-thumb-name">
@@ -58,8 +63,12 @@ export class UiPayAccountThumbnail extends languageSupport {
 
     @Output() readonly onSelect = new EventEmitter<PayAccount | null>();
 
+    /** What is owed is known once the venue is loaded. */
+    protected readonly sync = inject(syncService);
+
     constructor() {
         super();
+        this.Follow(this.sync.OnRefreshPercent);
         this.FollowHeld(
             () => this.account,
             account => account.OnRefresh,
