@@ -68,9 +68,26 @@ it('goes one step back at a time, and asks before changes of a part are lost', a
     expect(asked[0]).toMatchObject({ scnd: null });
 });
 
+it('shows a category as soon as it has been added', async () => {
+    const { tap, part, element, burger } = await open();
+    await tap('productedit-edit-button');
+    await tap('productedit-add-category');
+    const name = part('productcategory-name-text')!.querySelector('input')!;
+    name.value = 'Bread';
+    name.dispatchEvent(new Event('input'));
+    await tap('productcategory-single-radio');
+    await tap('productcategory-submit-button');
+    const shown = [...element.querySelectorAll('[data-id=productedit-category-name]')];
+    expect(shown.map(title => title.textContent!.trim())).toEqual(['Extras', 'Bread']);
+    expect(burger.categories).toHaveLength(1);
+});
+
 it('keeps a picture that was chosen, and makes one of the name until there is', async () => {
     const { screen, form } = await open();
     screen.OnEnableEdition();
+    form.name.setValue('');
+    screen.OnNameChange();
+    expect(form.photo.value).toContain('product.png');
     form.name.setValue('Cheeseburger');
     screen.OnNameChange();
     expect(form.photo.value).toContain('Cheeseburger');

@@ -218,7 +218,7 @@ export class UiProductEdit extends PanelForm {
     OnNameChange(): void {
         const { photo, name } = this.ProductForm.controls;
         const isMade = !photo.value || photo.value === NO_PHOTO || this.editable.isAvatarPhoto(photo.value);
-        if (isMade) photo.setValue(this.editable.avatarPhoto(name.value));
+        if (isMade) photo.setValue(this.editable.avatarPhoto(name.value) ?? NO_PHOTO);
     }
 
     OnPriceChange(): void {
@@ -240,6 +240,7 @@ export class UiProductEdit extends PanelForm {
     /** Options, choices and conditions are edited on the working copy itself. */
     protected OnDraftChanged(): void {
         this.ProductForm.updateValueAndValidity();
+        this.editable.DoRefresh('PRODUCT', true);
         this.MarkChanged();
     }
 

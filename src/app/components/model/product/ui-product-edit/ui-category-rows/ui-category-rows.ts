@@ -29,6 +29,14 @@ export class UiCategoryRows extends languageSupport {
     private readonly _data = inject(dataService);
     protected readonly normalize = GenericUtils.Normalize;
 
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.product,
+            product => product.OnRefresh,
+        );
+    }
+
     protected get categories(): readonly ProductCategory[] {
         return sorted(this.product.categories);
     }

@@ -83,6 +83,14 @@ export class UiShortcuts extends languageSupport {
     @Output() readonly onSelect = new EventEmitter<ProductSelect | null>();
     @Output() readonly onChange = new EventEmitter<void>();
 
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.product,
+            product => product.OnRefresh,
+        );
+    }
+
     protected get selects(): ProductSelect[] {
         return sorted(this.product.selects);
     }
