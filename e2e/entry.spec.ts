@@ -43,3 +43,22 @@ it('starts again without a network once it has been opened', async () => {
     expect(drawn).toEqual([true, true]);
     await page.context().close();
 });
+
+it.each(['', 'qr-access'])('opens "/%s" although each part of it is lost once on the way', async path => {
+    const page = await bar.open('manifest.webmanifest');
+    const host = await (await fetch(bar.url)).text();
+    const lost = new Set<string>();
+    await page.route(/\.js$|\/lang\//, (route, request) => {
+        const name = request.url().split('/').slice(-2).join('/');
+        if (lost.has(name) || host.includes(name.split('/')[1])) return route.continue();
+        lost.add(name);
+        return route.abort();
+    });
+    await page.goto(bar.url + path);
+    await page.getByTestId(`${path ? 'access' : 'index'}-page`).waitFor();
+    expect(lost.size).toBeGreaterThan(3);
+    await expect.poll(() => page.locator('body').innerText()).not.toContain('@');
+    const databases = () => page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name));
+    await expect.poll(databases).toContain('__zbodb');
+    await page.context().close();
+});

@@ -1,5 +1,6 @@
-import { NgModule } from '@angular/core';
+import { NgModule, Type } from '@angular/core';
 import { Route, RouterModule, Routes } from '@angular/router';
+import { insist } from './modules/common/insist';
 import { developmentRoutes } from './pages/development-routes';
 
 /** Addresses of earlier deployments, which served the application under this path. */
@@ -22,37 +23,29 @@ function redirect(path: string, redirectTo: string): Route {
     return { path, pathMatch: 'full', redirectTo };
 }
 
+/** A visitor on a poor network would otherwise stay before an empty page. */
+function screens(path: string, load: () => Promise<Type<unknown>>): Route {
+    return { path, loadChildren: () => insist(load) };
+}
+
 export const routes: Routes = [
     redirect('', 'index'),
     redirect(PREFIX, 'index'),
     ...PREFIXED.map(path => redirect(`${PREFIX}/${path}`, path)),
-    { path: 'update', loadChildren: () => import('./pages/update/update-page.module').then(m => m.UpdatePageModule) },
-    { path: 'index', loadChildren: () => import('./pages/index/index-page.module').then(m => m.IndexPageModule) },
-    {
-        path: 'qr-access',
-        loadChildren: () => import('./pages/access/access-page.module').then(m => m.AccessPageModule),
-    },
-    {
-        path: 'delivery',
-        loadChildren: () => import('./pages/delivery/delivery-page.module').then(m => m.DeliveryPageModule),
-    },
-    {
-        path: 'on-password',
-        loadChildren: () => import('./pages/on-password/on-password-page.module').then(m => m.OnPasswordPageModule),
-    },
-    {
-        path: 'on-activate',
-        loadChildren: () => import('./pages/on-activate/on-activate-page.module').then(m => m.OnActivatePageModule),
-    },
-    {
-        path: 'on-mailchng',
-        loadChildren: () =>
-            import('./pages/on-mail-change/on-mail-change-page.module').then(m => m.OnMailChangePageModule),
-    },
-    {
-        path: 'on-payment',
-        loadChildren: () => import('./pages/on-payment/on-payment-page.module').then(m => m.OnPaymentPageModule),
-    },
+    screens('update', () => import('./pages/update/update-page.module').then(m => m.UpdatePageModule)),
+    screens('index', () => import('./pages/index/index-page.module').then(m => m.IndexPageModule)),
+    screens('qr-access', () => import('./pages/access/access-page.module').then(m => m.AccessPageModule)),
+    screens('delivery', () => import('./pages/delivery/delivery-page.module').then(m => m.DeliveryPageModule)),
+    screens('on-password', () =>
+        import('./pages/on-password/on-password-page.module').then(m => m.OnPasswordPageModule),
+    ),
+    screens('on-activate', () =>
+        import('./pages/on-activate/on-activate-page.module').then(m => m.OnActivatePageModule),
+    ),
+    screens('on-mailchng', () =>
+        import('./pages/on-mail-change/on-mail-change-page.module').then(m => m.OnMailChangePageModule),
+    ),
+    screens('on-payment', () => import('./pages/on-payment/on-payment-page.module').then(m => m.OnPaymentPageModule)),
     ...developmentRoutes,
 ];
 

@@ -5,8 +5,7 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { merge } from 'rxjs';
 import { AppConstants } from './app-constants';
-import { UiCookieBanner } from './components/common/ui-cookie-banner/ui-cookie-banner';
-import { UiKioskBoard } from './components/common/ui-kiosk/ui-kiosk-board';
+import { UiLate } from './components/common/ui-late/ui-late';
 import { UiUnsavedNotice } from './components/common/ui-unsaved-notice/ui-unsaved-notice';
 import { backService } from './modules/common/back-service';
 import { httpService } from './modules/common/http-service';
@@ -23,7 +22,7 @@ const BANNER_MS = 1_000;
 /** The root screen: it holds the page of the current address, from start to end. */
 @Component({
     selector: 'app-root',
-    imports: [IonApp, IonRouterOutlet, UiCookieBanner, UiKioskBoard, UiUnsavedNotice],
+    imports: [IonApp, IonRouterOutlet, UiLate, UiUnsavedNotice],
     templateUrl: './app.component.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -36,6 +35,10 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
     private readonly _app = inject(ApplicationRef);
 
     protected readonly BannerDue = signal(false);
+    protected readonly keyboard = () =>
+        import('./components/common/ui-kiosk/ui-kiosk-board').then(file => file.UiKioskBoard);
+    protected readonly cookies = () =>
+        import('./components/common/ui-cookie-banner/ui-cookie-banner').then(file => file.UiCookieBanner);
     private _appliedLang: string | null = null;
     private _timer?: ReturnType<typeof setInterval>;
 

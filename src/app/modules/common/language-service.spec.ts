@@ -27,7 +27,7 @@ beforeEach(() => {
     vi.stubGlobal('fetch', (url: URL) => {
         const name = /lang\/(.*)\.json/.exec(String(url))![1];
         return new Promise(resolve => {
-            const answer = { ok: name in TABLES, status: 404, json: async () => TABLES[name] };
+            const answer = { ok: name in TABLES, status: 404, text: async () => JSON.stringify(TABLES[name]) };
             asked.push({ name, arrive: () => resolve(answer) });
         });
     });

@@ -1,5 +1,5 @@
 import { InjectionToken } from '@angular/core';
-import type { UseStore } from 'idb-keyval';
+import * as idb from 'idb-keyval';
 
 /** Whether a write has ended only when it outlasts a power cut, or already when the system has taken it. */
 export type Durability = 'strict' | 'relaxed';
@@ -46,7 +46,6 @@ async function openDatabase(): Promise<Database> {
 }
 
 async function openIndexed(): Promise<Database> {
-    const idb = await import('idb-keyval');
     let connection: Promise<IDBDatabase> | null = null;
     const connect = () =>
         (connection ??= new Promise<IDBDatabase>((resolve, reject) => {
@@ -56,7 +55,7 @@ async function openIndexed(): Promise<Database> {
             request.onerror = () => reject(request.error);
         }));
     const store =
-        (durability: Durability): UseStore =>
+        (durability: Durability): idb.UseStore =>
         async (mode, job) => {
             let transaction: IDBTransaction;
             try {

@@ -18,6 +18,7 @@ import {
 } from '@angular/core';
 import type { Chart, ChartConfiguration } from 'chart.js';
 import { Observable, Subscription } from 'rxjs';
+import { insist } from '../../../modules/common/insist';
 import { platformService } from '../../../modules/common/platform-service';
 
 type Platform = typeof import('./chart-platform');
@@ -85,7 +86,7 @@ export class UiChart implements OnInit, OnChanges, OnDestroy {
     }
 
     private async _start(): Promise<void> {
-        this._platform = await import('./chart-platform');
+        this._platform = await insist(() => import('./chart-platform'));
         this._draw();
     }
 

@@ -15,7 +15,10 @@ beforeEach(() => {
         const file = /kioskboard-keys-(\w+)/.exec(String(address))?.[1];
         if (!file) return others(address);
         return new Promise(resolve => {
-            asked.push({ file, answer: rows => resolve({ ok: !!rows, status: 500, json: async () => rows }) });
+            asked.push({
+                file,
+                answer: rows => resolve({ ok: !!rows, status: 500, text: async () => JSON.stringify(rows) }),
+            });
         });
     });
     vi.spyOn(TestBed.inject(languageService), 'GetLanguage').mockImplementation(() => language);
