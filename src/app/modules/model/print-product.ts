@@ -32,6 +32,12 @@ export class PrintProduct extends PrintProductData {
         super('PRINTERPRODUCT', objid, data, options);
     }
 
+    /** Who shows a printer shows what it prints. */
+    override UpRefresh(): void {
+        super.UpRefresh();
+        this.printer?.UpRefresh();
+    }
+
     get IsValid(): boolean {
         return Boolean(this.status) && this.status !== 'DE' && (this.printer?.IsValid ?? false);
     }

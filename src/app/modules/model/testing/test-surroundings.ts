@@ -31,6 +31,8 @@ export class TestSurroundings implements ModelSurroundings {
     readonly committed: ChangeRecord[] = [];
     /** Set to make the next commits be refused. */
     refuses = false;
+    /** Applies the rows that the server makes of a transaction, where a test cares for them. */
+    OnServer: (() => void) | null = null;
     /** What the server answers to the next new tickets. */
     readonly created: NewTicket[] = [];
     readonly numbers: Record<InvoiceLetter, number> = { T: 0, R: 0, A: 0, F: 0 };
@@ -69,6 +71,7 @@ export class TestSurroundings implements ModelSurroundings {
         const items = new Set<DataObject>();
         await work({ SendCommit: item => items.add(item) });
         for (const item of items) await item.DoCommit();
+        if (!this.refuses) this.OnServer?.();
         return !this.refuses;
     }
 

@@ -6,6 +6,7 @@ import type { Place } from '../../../../modules/model/place';
 import { TestSurroundings } from '../../../../modules/model/testing/test-surroundings';
 import { User } from '../../../../modules/model/user';
 import { Waiter } from '../../../../modules/model/waiter';
+import { syncService } from '../../../../modules/sync-service';
 import { UiWaiterEdit } from './ui-waiter-edit';
 
 /** A venue with one waiter, whose account bears another address than the invitation. */
@@ -26,13 +27,13 @@ async function open(invites: boolean) {
         data,
         inputs: { place, waiter, user: data.Get<User>('USER', '1') },
     });
-    const { email } = opened.screen.WaiterForm.controls;
-    const type = (text: string) => {
-        email.setValue(text);
-        opened.screen.MarkChanged();
+    const { email, photo } = opened.screen.WaiterForm.controls;
+    const type = (text: string, field = email) => {
+        field.setValue(text);
+        field.markAsDirty();
     };
     const sent = () => data.committed.splice(0).map(({ entrynfo }) => [entrynfo['table'], entrynfo['email']]);
-    return { ...opened, place, waiter, email, type, sent };
+    return { ...opened, place, waiter, email, photo, type, sent };
 }
 
 it.each([
@@ -48,9 +49,10 @@ it.each([
     ).toEqual(errors);
 });
 
-it('invites somebody, and says so once the invitation is on its way', async () => {
+it('invites somebody, and says so once the server has sent the invitation', async () => {
     const { screen, type, sent, place, waiter, data } = await open(true);
     const { Tell } = TestBed.inject(alertService);
+    data.OnServer = () => data.Apply({ table: 'USER', objid: '9', _uuid: waiter.user!._uuid, status: 'PA' });
     type('ana@bar.example');
     data.refuses = true;
     await screen.OnAccept();
@@ -68,11 +70,30 @@ it('invites somebody, and says so once the invitation is on its way', async () =
     expect([place.waiters.includes(waiter), vi.mocked(Tell).mock.calls.length]).toEqual([true, 1]);
 });
 
+it.each([
+    ['waits for the server', 1, ['@user_data_email_later_message']],
+    ['was refused, which has been told', 0, []],
+])('never says that an invitation was sent that %s', async (_case, waiting, texts) => {
+    const { screen, type } = await open(true);
+    Object.assign(TestBed.inject(syncService), { Changes: Array(waiting) });
+    type('ana@bar.example');
+    await screen.OnAccept();
+    const expected = texts.map(text => screen.tr(text, ['ana@bar.example']));
+    expect(vi.mocked(TestBed.inject(alertService).Tell).mock.calls.map(([, text]) => text)).toEqual(expected);
+});
+
+it('keeps the picture that somebody else has given a waiter meanwhile', async () => {
+    const { screen, type, waiter, data } = await open(true);
+    type('ana@bar.example');
+    waiter.photo = 'https://bar.example/ana.png';
+    await screen.OnAccept();
+    expect([data.committed.length, waiter.photo]).toEqual([2, 'https://bar.example/ana.png']);
+});
+
 it('gives a waiter a picture, and leaves the login alone', async () => {
-    const { screen, sent, waiter, email } = await open(false);
-    screen.WaiterForm.controls.photo.setValue('https://bar.example/iker.png');
-    email.setValue('thief@bar.example');
-    screen.MarkChanged();
+    const { screen, sent, waiter, type, photo } = await open(false);
+    type('https://bar.example/iker.png', photo);
+    type('thief@bar.example');
     await screen.OnAccept();
     expect(sent()).toEqual([['STAFF', 'iker@bar.example']]);
     expect(waiter.user!.email).toBe('new@home.example');

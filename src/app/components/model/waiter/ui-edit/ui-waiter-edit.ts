@@ -10,6 +10,7 @@ import {
 import { toastService } from '../../../../modules/common/toast-service';
 import { dataService } from '../../../../modules/data-service';
 import type { Waiter } from '../../../../modules/model/waiter';
+import { syncService } from '../../../../modules/sync-service';
 import { PanelForm } from '../../../common/panel-form';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
@@ -34,6 +35,7 @@ export class UiWaiterEdit extends PanelForm {
     @Input({ required: true }) waiter!: Waiter;
 
     private readonly _data = inject(dataService);
+    private readonly _sync = inject(syncService);
     private readonly _toast = inject(toastService);
     private _shown: Waiter | null = null;
     /** The address that was invited last. */
@@ -122,21 +124,25 @@ export class UiWaiterEdit extends PanelForm {
 
     protected async _Save(): Promise<boolean> {
         const { waiter, canAddress } = this;
-        const { photo, email } = this.WaiterForm.getRawValue();
-        waiter.photo = photo === NO_PHOTO ? null : photo;
-        if (photo === NO_PHOTO) waiter.base64 = null;
-        if (canAddress) waiter.email = waiter.user!.email = email?.trim() ?? null;
+        const { photo, email } = this.WaiterForm.controls;
+        const invites = canAddress && email.dirty;
+        // Written only when its turn has come: what is committed meanwhile takes nothing half done along.
         const accepted = await this._data.InTransaction(transaction => {
+            if (photo.dirty) waiter.photo = photo.value === NO_PHOTO ? null : photo.value;
+            if (invites) waiter.email = waiter.user!.email = email.value?.trim() ?? null;
             transaction.SendCommit(waiter.user!);
             transaction.SendCommit(waiter);
-        });
+        }, invites);
         if (accepted) this.place.AddWaiter(waiter);
         return accepted;
     }
 
-    OnMailChanged(newmail: string): Promise<void> {
-        const [title, message] = ['@user_data_email_changed_title', '@user_data_email_changed_message'];
-        return this._alert.Tell(this.tr(title), this.tr(message, [newmail]));
+    /** The server sends the mail when it has the change. It has told already when it refused that. */
+    async OnMailChanged(newmail: string): Promise<void> {
+        const isTaken = !this.waiter.user!.InCommit;
+        if (!isTaken && !this._sync.Changes.length) return;
+        const message = isTaken ? '@user_data_email_changed_message' : '@user_data_email_later_message';
+        await this._alert.Tell(this.tr('@user_data_email_changed_title'), this.tr(message, [newmail]));
     }
 
     async OnActivate(): Promise<void> {

@@ -36,7 +36,9 @@ import { UiImage } from '../../../common/ui-image/ui-image';
             </button>
         } @else {
             <button type="button" class="zb-product tool" (click)="OnSelect()">
-                <span class="picture"><ion-icon class="zb-icon" name="person-add-outline" aria-hidden="true" /></span>
+                <span class="picture" data-id="waiterthumb-image-photo">
+                    <ion-icon class="zb-icon" name="person-add-outline" aria-hidden="true" />
+                </span>
                 <span class="name" data-id="waiterthumb-name-info"
                     ><span>{{ tr('@place_waiter_create') }}</span></span
                 >

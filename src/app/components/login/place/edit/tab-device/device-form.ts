@@ -1,7 +1,7 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import type { Place } from '../../../../../modules/model/place';
 import { deviceValue } from '../../../../../modules/model/place-option';
-import { PrinterEntry, printServiceOf, writePrinters } from './printer-form';
+import { PrinterEntry, entryOf, printServiceOf, writePrinters } from './printer-form';
 import { withEntry, withoutEntry } from './device-entry';
 
 /** What is on or off on each device. */
@@ -65,6 +65,11 @@ export function writeDevice(place: Place, device: string, { controls }: DeviceFo
     const campaign = controls.optionLoggerEnable.value && controls.optionLoggerCampaign.value;
     if (campaign) set('optionLoggerCampaign', campaign);
     else unset('optionLoggerCampaign');
+}
+
+/** The venue's printers as they are now. */
+export function printersOf(place: Place): readonly PrinterEntry[] {
+    return (place.printsvc?.printers ?? []).filter(({ IsValid }) => IsValid).map(entryOf);
 }
 
 /** Writes what was changed of the print service, which belongs to the whole venue, and of its printers. */

@@ -4,7 +4,9 @@ import { PlacePrint } from '../../../../../modules/model/place-print';
 import { PrintDevice, PrinterType } from '../../../../../modules/model/print-device';
 import type { PrintProduct } from '../../../../../modules/model/print-product';
 
-type PrinterFlag = 'updates' | 'oncash' | 'oncard' | 'bold';
+/** What only a bar printer can leave to others. */
+const DUTIES = ['updates', 'oncash', 'oncard'] as const;
+type PrinterFlag = (typeof DUTIES)[number] | 'bold';
 /** From each measure to the least that it can be. */
 const MEASURES = { width: 1, font: 1, top: 0, right: 0, bottom: 0, left: 0, copies: 1 } as const;
 type Measure = keyof typeof MEASURES;
@@ -82,21 +84,28 @@ export function writePrinters(
     before: readonly PrinterEntry[],
     entries: readonly PrinterEntry[],
 ): void {
-    for (const entry of entries) if (!before.includes(entry)) writePrinter(service, entry);
+    const earlier = ({ printer }: PrinterEntry) => (printer ? before.find(entry => entry.printer === printer) : null);
+    for (const entry of entries) if (!before.includes(entry)) writePrinter(service, entry, earlier(entry)?.values);
     for (const { printer } of before) {
         if (printer && !entries.some(entry => entry.printer === printer)) printer.status = 'DE';
     }
 }
 
-function writePrinter(service: PlacePrint, { printer: known, values: { products, ...values } }: PrinterEntry): void {
+/** Writes what differs from `before`, and nothing else: others may have changed the rest meanwhile. */
+function writePrinter(service: PlacePrint, { printer: known, values }: PrinterEntry, before?: PrinterValues): void {
+    const { products, type, ...rest } = values;
     const printer = known ?? new PrintDevice(null, service.data);
     if (!known) Object.assign(printer, { rasppi: service, status: 'AC' });
-    // The type comes first: only a bar printer has the flags.
-    printer.type = values.type;
-    Object.assign(printer, values);
-    for (const link of [...printer.products]) if (!products.includes(link)) link.status = 'DE';
+    const changed = new Set((Object.keys(rest) as (keyof typeof rest)[]).filter(key => rest[key] !== before?.[key]));
+    if (type !== before?.type) {
+        printer.type = type;
+        for (const duty of DUTIES) changed.add(duty);
+    }
+    for (const key of changed) Object.assign(printer, { [key]: rest[key] });
+    const listed = before?.products ?? [];
+    for (const link of listed) if (!products.includes(link)) link.status = 'DE';
     for (const link of products) {
-        if (printer.products.includes(link)) continue;
+        if (listed.includes(link)) continue;
         link.printer = printer;
         printer.AddProduct(link);
     }

@@ -80,9 +80,6 @@ it('saves how this device works and leaves the others alone', async () => {
     expect(place.GetConfigList('optionPosTerminal')).toBe(`other|${DEVICE}`);
     expect(place.GetConfigList('optionZoomLevel')).toBe(`other;50|${DEVICE};75`);
     expect(sent().some(({ table }) => table === 'RASPPI' || table === 'PRINTER')).toBe(false);
-    await type('optionLoggerEnable', true);
-    await type('optionLoggerCampaign', 'one|two');
-    expect(screen.CanAcceptChanges).toBe(false);
 });
 
 it('keeps the keyboard of a device that is saved from the view for phones', async () => {
@@ -122,6 +119,54 @@ it('changes no printer before the settings are saved', async () => {
     await tap('placedevice-submit-button');
     const [gone, kept] = place.printsvc!.printers;
     expect([gone.status, kept.width, kept.top, kept.left, kept.copies]).toEqual(['DE', 58, 0, 4, 1]);
+});
+
+it('writes of a printer only what was changed here, and shows what others have changed', async () => {
+    const { screen, place, data, wine, controls, settle } = await open();
+    const edit = (at: number, values: object) => {
+        screen.OnSetPrinterDevice(controls.printers.value[at]);
+        screen.DeviceForm.patchValue(values);
+    };
+    edit(1, { font: '14' });
+    const printer = { table: 'PRINTER', objid: '2', rasppi: '1', status: 'AC', type: 'SPC', device: 'beer' } as const;
+    const link = { table: 'PRINTERPRODUCT', objid: '6', printer: '2', product: wine.objid, status: 'AC' } as const;
+    data.Apply({ ...printer, name: 'Frío', width: '58', font: '12', products: ['5', '6'] }, link);
+    await settle();
+    screen.OnAcceptPrinterDevice();
+    await screen.AcceptChanges();
+    const { name, width, font, products } = place.printsvc!.printers[1];
+    expect([name, width, font, products.length]).toEqual(['Frío', 58, 14, 2]);
+
+    data.Apply({ ...link, objid: '7' }, { ...printer, name: 'Vino', products: ['5', '6', '7'] });
+    await settle();
+    expect(controls.printers.value[1].values).toMatchObject({ name: 'Vino', products: { length: 3 } });
+});
+
+it('creates a new printer once, also when its first save was refused', async () => {
+    const { screen, place, data, sent } = await open();
+    screen.OnAddPrinterDevice();
+    screen.DeviceForm.patchValue({ device: 'wine' });
+    screen.OnAcceptPrinterDevice();
+    data.refuses = true;
+    await screen.AcceptChanges();
+    expect([screen.CanAcceptChanges, sent()]).toEqual([true, []]);
+    data.refuses = false;
+    await screen.AcceptChanges();
+    expect(place.printsvc!.printers.map(({ device }) => device)).toEqual(['bar', 'beer', 'wine']);
+    expect(sent().filter(({ table, _actn }) => table === 'PRINTER' && _actn === 'do_insert')).toHaveLength(1);
+});
+
+it('can always be saved once what stands in the way was switched off', async () => {
+    const { screen, place, tap, type } = await open();
+    await tap('placedevice-logger-check');
+    await type('optionLoggerCampaign', 'one|two');
+    expect(screen.CanAcceptChanges).toBe(false);
+    await tap('placedevice-logger-check');
+    expect(screen.CanAcceptChanges).toBe(true);
+    screen.OnAddPrinterDevice();
+    await tap('placedevice-printsvc-check');
+    await tap('placedevice-submit-button');
+    expect([place.printsvc!.status, screen.IsChanged]).toEqual(['OFFLINE', false]);
 });
 
 it('adds a printer with its products, and takes back one that was given up', async () => {

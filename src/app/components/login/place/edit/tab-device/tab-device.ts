@@ -19,8 +19,8 @@ import { UiInput } from '../../../../common/ui-input/ui-input';
 import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
 import type { ProductLink } from '../../../../model/place/ui-product-select/picked-products';
 import { UiProductSelect } from '../../../../model/place/ui-product-select/ui-product-select';
-import { ViewMode, deviceForm, deviceValues, writeDevice, writePrinting } from './device-form';
-import { NEW_PRINTER, PrinterEntry, entryOf, fillPrinterForm, printerForm, readPrinterForm } from './printer-form';
+import { ViewMode, deviceForm, deviceValues, printersOf, writeDevice, writePrinting } from './device-form';
+import { NEW_PRINTER, PrinterEntry, fillPrinterForm, printerForm, readPrinterForm } from './printer-form';
 import { UiPrinterEdit } from './ui-printer-edit';
 import { UiPrinterThumbnail } from './ui-printer-thumbnail';
 import { UiServiceState } from './ui-service-state';
@@ -70,6 +70,11 @@ export class TabDevice extends EditForm {
             place => place.OnTargetRefresh('PLACE'),
             () => this.Refill(),
         );
+        this.FollowHeld(
+            () => this.place.printsvc,
+            service => service.OnRefresh,
+            () => this.Refill(),
+        );
         const { OnKiosk, OnTheme } = this.view;
         this.Follow(merge(OnKiosk, OnTheme, this._data.Clock.OnTenSecondTick, this._form.events));
     }
@@ -79,7 +84,7 @@ export class TabDevice extends EditForm {
     }
 
     protected _Fill(): void {
-        this._printers = (this.place.printsvc?.printers ?? []).filter(({ IsValid }) => IsValid).map(entryOf);
+        this._printers = printersOf(this.place);
         const values = deviceValues(this.place, this._data.device, this._shown);
         this.PlaceForm.reset({ ...values, printers: this._printers });
         this.EditDevice.set(null);
@@ -92,6 +97,7 @@ export class TabDevice extends EditForm {
             optionVirtualKeyboard.disable();
         } else optionVirtualKeyboard.enable();
         this.OnPrintService();
+        this.OnLogger();
     }
 
     private get _shown(): ViewMode {
@@ -104,6 +110,13 @@ export class TabDevice extends EditForm {
         this.view.Theme = optionViewTheme.value === 'light' ? 'dark' : 'light';
         optionViewTheme.setValue(this.view.Theme);
         optionViewTheme.markAsDirty();
+    }
+
+    /** A campaign that nobody asks for needs no name. */
+    OnLogger(): void {
+        const { optionLoggerEnable, optionLoggerCampaign } = this.controls;
+        if (optionLoggerEnable.value) optionLoggerCampaign.enable();
+        else optionLoggerCampaign.disable();
     }
 
     // The print service
@@ -153,6 +166,7 @@ export class TabDevice extends EditForm {
 
     OnCancelPrinterDevice(): void {
         this.EditDevice.set(null);
+        this.Refill();
     }
 
     async OnDelPrinterDevice(entry: PrinterEntry): Promise<void> {
@@ -188,15 +202,16 @@ export class TabDevice extends EditForm {
     // Saving and leaving
 
     get CanAcceptChanges(): boolean {
-        return this.PlaceForm.dirty && this.PlaceForm.valid && !this.EditDevice();
+        // Switched off, the print service shows no printer whose form could be ended.
+        const isEditing = this.controls.optionPrintService.value && this.EditDevice();
+        return this.PlaceForm.dirty && this.PlaceForm.valid && !isEditing;
     }
 
     async AcceptChanges(): Promise<void> {
         // The layout switches by itself as soon as the option is written.
         const restarts = this.controls.optionForceDevice.value !== this._shown;
         if (restarts) this._toast.ShowWait();
-        // From now on the printers that were new are known, or the next save would create them again.
-        if (await this.Save()) this.Reset();
+        await this.Save();
         if (restarts) location.reload();
     }
 
@@ -205,6 +220,10 @@ export class TabDevice extends EditForm {
         this._theme = null;
         writeDevice(this.place, this._data.device, this.PlaceForm);
         writePrinting(this.place, this.PlaceForm, this._printers);
+        this.EditDevice.set(null);
+        // From now on the printers that were new are known, or the next save would create them again.
+        this._printers = printersOf(this.place);
+        this.controls.printers.setValue(this._printers);
         // The new size applies on the next turn, and what is laid out by size has to be measured after that.
         if (isZoomed) this.Later(0, () => window.dispatchEvent(new Event('resize')));
         return this.place.DoCommit(true);
