@@ -31,7 +31,12 @@ import { UiImage } from '../../../common/ui-image/ui-image';
                     }
                 </span>
                 <span class="name" data-id="waiterthumb-name-info">
-                    <span>{{ waiter.user?.firstname || tr('@place_waiter_anonymous') }}</span>
+                    <span>
+                        {{ waiter.user?.firstname || tr('@place_waiter_anonymous') }}
+                        @if (!waiter.user?.firstname) {
+                            <small>{{ waiter.email }}</small>
+                        }
+                    </span>
                 </span>
             </button>
         } @else {
@@ -63,6 +68,15 @@ import { UiImage } from '../../../common/ui-image/ui-image';
         .waiting {
             background: var(--zb-amber-soft);
             color: var(--zb-amber-ink);
+        }
+        small {
+            display: block;
+            overflow: hidden;
+            color: var(--zb-text-2);
+            font-size: var(--zb-size-note);
+            font-weight: var(--zb-weight-text);
+            text-overflow: ellipsis;
+            white-space: nowrap;
         }
         .mark .zb-icon {
             width: 18px;
