@@ -4,6 +4,7 @@ import { AskWaiter } from './model/ask-waiter';
 import { Product } from './model/product';
 import type { Place } from './model/place';
 import type { QrCode } from './model/qr-code';
+import { placeOrder } from './model/ticket-actions';
 import { storeService } from './store-service';
 import { RowServer } from './sync/testing/row-server';
 import { TestDevice } from './sync/testing/test-device';
@@ -244,6 +245,43 @@ describe('a commit', () => {
         await until(() => expect(shown.objid).toBeTruthy());
         expect(get<QrCode>('QRCODE', '4').requests).toEqual([shown]);
         expect(rows('ASKWAITER')).toHaveLength(1);
+    });
+});
+
+describe('an order', () => {
+    const order = (place: Place) => {
+        const ticket = place.CreateTicket(get<QrCode>('QRCODE', '4'));
+        ticket.isopen = true;
+        ticket.CartAdd(ticket.ToCart(place.products[0], []));
+        return placeOrder(ticket);
+    };
+
+    it('outlives its page, which ends while the server makes room for it, and is one order there', async () => {
+        server.answers.set('device/newticket.php', () => new Promise(() => undefined));
+        const place = await enter();
+        await kept();
+        expect(await order(place).DoCommit(false)).toBe(true);
+        expect(rows('TICKET')).toEqual([]);
+
+        restart();
+        await data.DoToken(data._Token('s1', await device.Run.sync.GetDeviceId()));
+        await until(() => expect(rows('TICKET')).toMatchObject([{ status: 'AC', invceno: 'T00000001' }]));
+        expect(rows('TICKETPRODUCT')).toMatchObject([{ ticket: rows('TICKET')[0].objid, product: '5' }]);
+    });
+
+    it('goes out under the number that the server has for it', async () => {
+        let answer!: (created: object) => void;
+        server.answers.set('device/newticket.php', () => new Promise(resolve => (answer = resolve)));
+        const ticket = order(await enter());
+        expect(await ticket.DoCommit(false)).toBe(true);
+        const forced = device.Run.sync.ForceRefresh();
+        expect([rows('TICKET'), ticket.orderno]).toEqual([[], null]);
+        server.Put('TICKET', '70', { status: 'PA', place: '1', orderno: '20270101-5' });
+        answer({ errorcode: 0, ticket: { objid: '70', orderno: '20270101-5', series: null, invceno: null } });
+        await forced;
+        await until(() => expect(rows('TICKET')).toMatchObject([{ objid: '70', status: 'AC' }]));
+        expect([ticket.objid, ticket.OrderNo]).toEqual(['70', '5']);
+        expect(rows('TICKETPRODUCT')).toMatchObject([{ ticket: '70' }]);
     });
 });
 

@@ -324,10 +324,16 @@ export class syncService implements OnDestroy {
             return false;
         }
         const stored = this.Changeset._WriteSyncChanges();
-        this._loop.Hurry();
-        void this.Connected.CancelRefresh();
+        this._sendSoon();
         await stored;
         return true;
+    }
+
+    /** The server makes room for an object under an id of its own: what is changed of it goes out after that answer. */
+    async Reserve(uuid: string, answer: Promise<string | null>): Promise<void> {
+        this.Changeset.Reserve(uuid, answer);
+        await this.Changeset.Released();
+        if (this.Changeset.Length) this._sendSoon();
     }
 
     /** Sends the pending changes now and applies the answer; false when the server could not be reached. */
@@ -348,6 +354,11 @@ export class syncService implements OnDestroy {
         this.Pending.OnDestroy();
         this._connected?.OnDestroy();
         this._clock?.OnDestroy();
+    }
+
+    private _sendSoon(): void {
+        this._loop.Hurry();
+        void this.Connected.CancelRefresh();
     }
 
     private readonly _request = <T = Answer>(

@@ -49,10 +49,13 @@ export class Numbering {
     async CreateTicket(ticket: UncreatedTicket): Promise<NewTicket | null> {
         const { serial } = this._data;
         const params = { serial, place: ticket.place?.objid ?? 0, invoice: ticket.invoice?.objid ?? 0 };
-        const answer = await this._requests.AskOrTell(NEW_TICKET, { params, limit: NEW_TICKET_LIMIT_MS });
-        const created = (answer?.['ticket'] as NewTicket | undefined) ?? null;
-        // What belongs to the ticket may be on its way already, and names it by the identifier that it had.
-        if (created) this._sync.Changeset.Resolve(ticket._uuid, created.objid);
+        const answer = this._requests.AskOrTell(NEW_TICKET, { params, limit: NEW_TICKET_LIMIT_MS });
+        const creation = answer.then(answer => (answer?.['ticket'] as NewTicket | undefined) ?? null);
+        void this._sync.Reserve(
+            ticket._uuid,
+            creation.then(created => created?.objid ?? null),
+        );
+        const created = await creation;
         if (!created?.invceno || !this._isStaff) return created;
         const isFree = ticket.place?.objid && this._store.ClaimTicket(ticket.place, serial, created.invceno);
         if (!isFree) return { ...created, series: null, invceno: null };

@@ -1,3 +1,4 @@
+import type { UnitEvent } from '@wire/flags';
 import { AskWaiter } from './ask-waiter';
 import type { Business } from './business';
 import type { PayAccount } from './pay-account';
@@ -44,6 +45,13 @@ export function placeOrder(cart: Ticket): Ticket {
     return ticket;
 }
 
+/** The order could not be handed on: it stands in the cart as it was, for another try. */
+export function unplaceOrder(cart: Ticket): void {
+    cart.place!.AddCart(cart);
+    if (!cart.CopyOf) cart.status = 'PR';
+    cart.isopen = true;
+}
+
 /** What is in the cart is given up, and with a copy the order itself, which is the answer then: it is to be sent. */
 export function dropOrder(cart: Ticket): Ticket | null {
     const ticket = cart.CopyOf ? applyCopy(cart) : null;
@@ -71,9 +79,23 @@ export function add(ticket: Ticket, ...items: TicketProduct[]): void {
 export function pay(ticket: Ticket, method: PaymentCode, given?: number | null): boolean {
     if (ticket.IsPaid) return false;
     if (given !== undefined) ticket.given = given;
-    if (ticket.ToInvoice && !ticket.invoice) ticket.pendpay = method;
-    else ticket.payment = method;
+    if (ticket.ToInvoice && !ticket.invoice) {
+        ticket.pendpay = method;
+        ticket.DoRefresh(ticket.table, true);
+    } else ticket.payment = method;
     return true;
+}
+
+/** The money could not be taken: the order is as open as it was. */
+export function unpay(ticket: Ticket): void {
+    openAgain(ticket, ticket.place?.IsDirect ? ['RD', 'PP', 'PD'] : ['PP', 'PD']);
+}
+
+function openAgain(ticket: Ticket, events: readonly UnitEvent[]): void {
+    for (const item of unitsOf(ticket)) for (const event of events) item.DelEvent(event);
+    if (ticket.account) ticket.account = null;
+    ticket.payment = null;
+    ticket.status = 'AC';
 }
 
 /** Puts the ticket on a customer's account; false when it has been paid meanwhile. */
@@ -135,11 +157,8 @@ export function reopen(ticket: Ticket): void {
     for (const part of [...ticket.products, ...ticket.offers, ...ticket.extras]) {
         if (part.status === 'UN') part.status = 'DE';
     }
-    for (const item of unitsOf(ticket)) for (const event of ['RD', 'PP', 'PD'] as const) item.DelEvent(event);
     if (ticket.invoice) ticket.invoice = null;
-    if (ticket.account) ticket.account = null;
-    ticket.payment = null;
-    ticket.status = 'AC';
+    openAgain(ticket, ['RD', 'PP', 'PD']);
     ticket.Reckon();
 }
 

@@ -14,6 +14,10 @@ export class TicketCommit {
         return this._ticketInCommit;
     }
 
+    /**
+     * Without `force` it ends as soon as the order is safe on this device. What needs the answer of the server, its order
+     * number and with that its receipt, follows.
+     */
     async DoCommit(force: boolean): Promise<boolean> {
         const ticket = this._ticket;
         const start = performance.now();
@@ -26,6 +30,7 @@ export class TicketCommit {
             log('On drawer check');
         }
         const release = await this._waitForLastCommit();
+        let created: Promise<void> = Promise.resolve();
         let accepted: Promise<boolean>;
         try {
             log('Wait for last commit');
@@ -34,26 +39,33 @@ export class TicketCommit {
                 ticket.place?.DelTicket(ticket);
                 return true;
             }
-            await this._create(log);
+            created = this._create(log);
+            // Others than staff get the number of their invoice with the answer.
+            if (force || !ticket.data.IsStaff) await created;
             // Whatever fails here, the order has to reach the kitchen.
             await this.LogTicketChange().catch(error => console.error('[TICKET] Could not keep the change', error));
             log('Keep ticket changes');
-            if (print) {
-                ticket.DoRefresh(ticket.table, true);
-                ticket.Announce('OnPrint', isauto);
-            }
             const changes = ticket.Commit;
             ticket.data.PushChange(changes);
             accepted = ticket.data.CommitChanges(force);
-            // Once the records are complete the next commit may go on: its receipt must not wait for the network.
             await Promise.allSettled(changes.map(({ record }) => record));
         } finally {
-            release();
+            // Once the records are complete the next commit may go on: its receipt must not wait for the network.
+            void created.finally(release);
         }
+        if (print) void this._print(isauto, created, force || accepted);
         if (!(await accepted)) return false;
         log(`Commited ticket [${ticket.objid}] with flags [${ticket.flags}]`);
         ticket.Announce('OnCommit');
         return true;
+    }
+
+    /** The receipt names the order's number. */
+    private async _print(isauto: boolean, created: Promise<void>, accepted: Promise<boolean> | boolean): Promise<void> {
+        await created;
+        if (!(await accepted)) return;
+        this._ticket.DoRefresh(this._ticket.table, true);
+        this._ticket.Announce('OnPrint', isauto);
     }
 
     /** Takes the place behind the commits that are waiting already; answers what lets the next one go on. */

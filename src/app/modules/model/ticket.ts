@@ -470,12 +470,14 @@ export class Ticket extends TicketRecords {
 
     /** The server has made room for the ticket, which is updated there from now on. */
     OnCreated({ objid, orderno, series, invceno }: NewTicket): void {
+        const isInRecord = !this._toInsert;
         this.OnResolve(objid);
         this._toInsert = false;
         this._isLoaded = true;
         this.Record.orderno = orderno;
-        if (invceno) Object.assign(this, { series, invceno });
-        this.FieldChanged('status');
+        if (invceno && !this.invceno) Object.assign(this, { series, invceno });
+        if (isInRecord) this.DoRefresh(this.table);
+        else this.FieldChanged('status');
     }
 
     // Amounts and short forms

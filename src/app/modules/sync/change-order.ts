@@ -15,7 +15,7 @@ function clientKey({ table, _uuid }: Relation): string | null {
     return _uuid ? `${table}@${_uuid}` : null;
 }
 
-function* requirements({ requires }: Requiring): Generator<Requirement> {
+export function* requirements({ requires }: Requiring): Generator<Requirement> {
     for (const requirement of Object.values(requires ?? {})) {
         yield requirement;
         yield* requirements(requirement);

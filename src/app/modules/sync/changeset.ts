@@ -1,5 +1,5 @@
 import type { ChangeRecord, Relation, Requirement, UpdateRow } from '@wire/records';
-import { ChangeRefusal, FindRefusal, SortChanges } from './change-order';
+import { ChangeRefusal, FindRefusal, SortChanges, requirements } from './change-order';
 import { ChangeOwner, StoredChanges } from './stored-changes';
 
 const BODY_SIZE = 8_000_000;
@@ -35,6 +35,7 @@ export class Changeset {
     private _taken: TakenChange[] = [];
     /** From client identifiers to server ids. */
     private readonly _uuids_done = new Map<string, string>();
+    private readonly _reserved = new Map<string, Promise<void>>();
     private _sending = false;
     private _hasMore = false;
 
@@ -52,9 +53,24 @@ export class Changeset {
         return uuid ? this._uuids_done.get(uuid) : undefined;
     }
 
-    /** The server has given an object its id before any change of it was sent. */
-    Resolve(uuid: string, objid: string): void {
-        this._uuids_done.set(uuid, objid);
+    /**
+     * The server makes room for an object, and answers with its id, or null when there is none to be had. Until then its
+     * records are safe here and wait: sent before, they would make another object of it.
+     */
+    Reserve(uuid: string, answer: Promise<string | null>): void {
+        const reserved = answer.then(async objid => {
+            this._reserved.delete(uuid);
+            if (!objid) return;
+            this._uuids_done.set(uuid, objid);
+            for (const record of this._sending ? this._waitchanges : this._syncchanges) this._resolve(record);
+            if (this.Length) await this._WriteSyncChanges();
+        });
+        this._reserved.set(uuid, reserved);
+    }
+
+    /** Ends when nothing waits for the id of its object any more. */
+    async Released(): Promise<void> {
+        await Promise.all(this._reserved.values());
     }
 
     /** Takes the records in, or leaves everything as it was and answers why. */
@@ -98,10 +114,13 @@ export class Changeset {
 
     /** The body of the next request, which nobody changes until `_resolve_waitchanges` or `_append_waitchanges`. */
     _resolve_syncchanges(reference: number): readonly ChangeRecord[] {
+        const ready = this._syncchanges.filter(record => !this._isReserved(record));
+        const reserved = this._syncchanges.filter(record => !ready.includes(record));
         // A day without a network, or some photos, would exceed what a server takes at once, and never arrive.
-        const rest = this._syncchanges.splice(fitting(this._syncchanges));
+        const rest = ready.splice(fitting(ready));
         this._hasMore = rest.length > 0;
-        if (this._hasMore) this._waitchanges = [...rest, ...this._waitchanges];
+        this._syncchanges = ready;
+        this._waitchanges = [...rest, ...reserved, ...this._waitchanges];
         for (const record of this._syncchanges) {
             record.reference = reference;
             this._resolve(record);
@@ -177,6 +196,11 @@ export class Changeset {
         SortChanges(all);
         if (this._sending) this._waitchanges = all;
         else this._syncchanges = all;
+    }
+
+    private _isReserved(record: ChangeRecord): boolean {
+        const needed = [record.relation, ...[...requirements(record)].map(({ relation }) => relation)];
+        return this._reserved.size > 0 && needed.some(({ _uuid }) => _uuid && this._reserved.has(_uuid));
     }
 
     /** The server has the object already, or is being sent it. */

@@ -196,6 +196,7 @@ export class RefreshLoop {
     }
 
     private async _forceRefresh(): Promise<boolean> {
+        await this._sync.Changeset.Released();
         if (this._onrefresh) void this._sync.Connected.CancelRefresh();
         while (this._onrefresh) await this._onrefresh;
         this._forced = null;

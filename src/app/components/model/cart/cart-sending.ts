@@ -3,7 +3,7 @@ import { alertService } from '../../../modules/common/alert-service';
 import { languageService } from '../../../modules/common/language-service';
 import { toastService } from '../../../modules/common/toast-service';
 import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
-import { dropOrder, pay, placeOrder } from '../../../modules/model/ticket-actions';
+import { dropOrder, pay, placeOrder, unpay, unplaceOrder } from '../../../modules/model/ticket-actions';
 import type { PanelRequest } from '../../../modules/view-service';
 import { cashAsking } from '../ticket/cash-asking';
 
@@ -37,12 +37,17 @@ export class cartSending {
         if (!cash) return;
         const ticket = placeOrder(cart);
         const isSettled = ticket.IsPaid;
-        if (payment && !isSettled) pay(ticket, payment, cash.amount);
+        const isPaying = payment !== null && !isSettled;
+        if (isPaying) pay(ticket, payment, cash.amount);
+        // Nobody leaves before the order is safe on this device: the page may be closed then.
+        if (!(await ticket.DoCommit(false))) {
+            if (isPaying) unpay(ticket);
+            unplaceOrder(cart);
+            return;
+        }
         leave({ main: 'view', scnd: null, args: ticket.pendpay ? { ticket } : null });
-        // The order is safe on this device before it has reached the server.
-        const isSent = await ticket.DoCommit(false);
         if (isSettled) await this._tell('@ticket_paid_meanwhile_title', '@ticket_paid_meanwhile_message');
-        else if (isSent) this._say('@place_ticket_sent_toast');
+        else this._say('@place_ticket_sent_toast');
     }
 
     private async _drop(cart: Ticket, leave: Leave): Promise<void> {
@@ -50,8 +55,9 @@ export class cartSending {
         const isLost = cart.CopyOf !== null || !cart.IsEmpty;
         if (isLost && !(await this._alert.Ask(this._lang.tr(title), this._lang.tr(message)))) return;
         const ticket = dropOrder(cart);
+        const isDropped = !ticket || (await ticket.DoCommit(false));
         leave({ main: 'view', scnd: null, args: null });
-        if (!ticket || (await ticket.DoCommit(false))) this._say('@place_ticket_cancelled_toast');
+        if (isDropped) this._say('@place_ticket_cancelled_toast');
     }
 
     private async _once(cart: Ticket, work: () => Promise<void>): Promise<void> {

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { alertService } from '../../../modules/common/alert-service';
 import { languageService } from '../../../modules/common/language-service';
 import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
-import { pay } from '../../../modules/model/ticket-actions';
+import { pay, unpay } from '../../../modules/model/ticket-actions';
 import { cashAsking } from './cash-asking';
 
 /** Takes the money for an order that was sent, from whichever screen shows it. */
@@ -12,16 +12,19 @@ export class ticketPaying {
     private readonly _cash = inject(cashAsking);
     private readonly _lang = inject(languageService);
 
-    /** Whether the money was taken. Otherwise `pendpay` tells whether the ticket waits for its invoice. */
-    async Pay(ticket: Ticket, method: PaymentCode): Promise<boolean> {
+    /** What came of it: the money was taken, the ticket waits for its invoice, or nothing has changed. */
+    async Pay(ticket: Ticket, method: PaymentCode): Promise<'paid' | 'invoice' | null> {
         const cash = method === 'PAYCASH' ? await this._cash.Ask(ticket) : {};
-        if (!cash) return false;
+        if (!cash) return null;
         if (!pay(ticket, method, cash.amount)) {
             const [title, message] = ['@ticket_paid_meanwhile_title', '@ticket_paid_elsewhere'];
             await this._alert.Tell(this._lang.tr(title), this._lang.tr(message));
-            return false;
+            return null;
         }
-        return !ticket.pendpay && this.Send(ticket);
+        if (ticket.pendpay) return 'invoice';
+        if (await this.Send(ticket)) return 'paid';
+        unpay(ticket);
+        return null;
     }
 
     /** The change is safe on this device before it has reached the server. */

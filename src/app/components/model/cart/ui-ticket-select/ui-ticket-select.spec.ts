@@ -153,7 +153,7 @@ it('sends once, says so when the order was taken, and pays large sums only with 
     expect(ShowAlert).toHaveBeenCalledExactlyOnceWith('primary', 'COMANDA ENVIADA', 2_000);
 });
 
-it('changes nothing when the cash is called off, and says nothing of an order that was refused', async () => {
+it('changes nothing when the cash is called off, and keeps an order that was refused for another try', async () => {
     sell('Caña', 1.8);
     bar.place.SetConfigOption('optionCashModal', true);
     const { touch, tap, ticket, data } = await open();
@@ -163,8 +163,11 @@ it('changes nothing when the cash is called off, and says nothing of an order th
     data.refuses = true;
     answer = { amount: 20 };
     await tap('tabselect-cash-footer');
-    expect([ticket.status, ticket.given, asked.length]).toEqual(['PD', 20, 1]);
+    expect([ticket.status, ticket.IsPaid, bar.place.cart, asked]).toEqual(['PR', false, [ticket], []]);
     expect(TestBed.inject(toastService).ShowAlert).not.toHaveBeenCalled();
+    data.refuses = false;
+    await tap('tabselect-cash-footer');
+    expect([ticket.status, ticket.given, bar.place.cart, asked.length]).toEqual(['PD', 20, [], 1]);
 });
 
 it('an edited order that was emptied is cancelled itself', async () => {

@@ -3,11 +3,10 @@ import {
     Component,
     EventEmitter,
     Input,
-    OnChanges,
     Output,
-    SimpleChanges,
     inject,
     signal,
+    viewChild,
 } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { toastService } from '../../../../modules/common/toast-service';
@@ -15,7 +14,7 @@ import { dataService } from '../../../../modules/data-service';
 import { Business } from '../../../../modules/model/business';
 import { clientOf } from '../../../../modules/model/invoice-client';
 import type { Ticket } from '../../../../modules/model/ticket';
-import { makeInvoice } from '../../../../modules/model/ticket-actions';
+import { makeInvoice, unpay } from '../../../../modules/model/ticket-actions';
 import { UiBusinessEdit } from '../../client/ui-business-edit/ui-business-edit';
 
 const TOAST_MS = 2_000;
@@ -28,7 +27,7 @@ const TOAST_MS = 2_000;
     styleUrl: './ui-ticket-invoice.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiTicketInvoice extends languageSupport implements OnChanges {
+export class UiTicketInvoice extends languageSupport {
     @Input({ required: true }) ticket!: Ticket;
     /** Whether there is an invoice now. */
     @Output() readonly onCompleted = new EventEmitter<boolean>();
@@ -37,33 +36,56 @@ export class UiTicketInvoice extends languageSupport implements OnChanges {
     private readonly _toast = inject(toastService);
     protected readonly CanTicketInvoice = signal(false);
     protected readonly busy = signal(false);
-    protected business!: Business;
+    /** Never the client of the ticket's invoice itself: what is typed may be given up. */
+    protected readonly business = signal<Business | null>(null);
+    private readonly _form = viewChild(UiBusinessEdit);
+    /** Whose data the form was filled with. */
+    private _source: { ticket: Ticket; client: Business | null } | null = null;
 
-    ngOnChanges({ ticket }: SimpleChanges): void {
-        if (!ticket) return;
+    constructor() {
+        super();
+        this.FollowHeld(
+            () => this.ticket,
+            ticket => ticket.OnRefresh,
+            ticket => this._fill(ticket),
+        );
+    }
+
+    /** Another device may write the invoice meanwhile. What somebody has typed for this ticket stays. */
+    private _fill(ticket: Ticket): void {
+        const client = ticket.invoice?.client ?? null;
+        const isSame = client === this._source?.client || this.busy() || this._form()?.BusinessForm.dirty;
+        if (ticket === this._source?.ticket && isSame) return;
+        this._source = { ticket, client };
         this.CanTicketInvoice.set(false);
-        this.business = new Business(null, this._data);
-        const client = this.ticket.invoice?.client;
-        if (!client) return;
-        const { name, taxid, address, postalcode, region } = client;
-        Object.assign(this.business, { name, taxid, address, postalcode, region });
+        const business = new Business(null, this._data);
+        if (client) {
+            const { name, taxid, address, postalcode, region } = client;
+            Object.assign(business, { name, taxid, address, postalcode, region });
+        }
+        this.business.set(business);
     }
 
     protected async OnTicketInvoice(): Promise<void> {
-        const { ticket, business } = this;
-        const isPaying = ticket.pendpay !== null;
+        const { ticket } = this;
+        const { pendpay } = ticket;
         this.busy.set(true);
         try {
             const isSent = await this._data.InTransaction(transaction => {
-                const { client, changed } = clientOf(ticket.place!, business);
+                const { client, changed } = clientOf(ticket.place!, this.business()!);
                 makeInvoice(ticket, client);
                 for (const item of changed) transaction.SendCommit(item);
                 // A ticket of the past becomes a living one, or its new number would stay behind.
                 if (ticket.IsVolatile) transaction.ForceCommit(ticket);
                 else transaction.SendCommit(ticket);
             });
-            if (!isSent) return;
-            if (isPaying) this._toast.ShowAlert('primary', this.tr('@place_ticket_sent_toast'), TOAST_MS);
+            if (!isSent) {
+                // The money still waits for the invoice.
+                if (pendpay) unpay(ticket);
+                ticket.pendpay = pendpay;
+                return;
+            }
+            if (pendpay) this._toast.ShowAlert('primary', this.tr('@place_ticket_sent_toast'), TOAST_MS);
             this.onCompleted.emit(true);
         } finally {
             this.busy.set(false);

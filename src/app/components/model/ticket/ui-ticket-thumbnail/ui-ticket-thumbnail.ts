@@ -64,8 +64,7 @@ export class UiTicketThumbnail extends languageSupport {
 
     async PayTicket(event: Event, payment: PaymentCode): Promise<void> {
         event.stopPropagation();
-        await this._paying.Pay(this.ticket, payment);
-        if (this.ticket.pendpay) this.onInvoice.emit();
+        if ((await this._paying.Pay(this.ticket, payment)) === 'invoice') this.onInvoice.emit();
     }
 
     PrintTicket(event: Event): void {

@@ -2,11 +2,13 @@ import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { alertService } from '../../../../modules/common/alert-service';
+import { Business } from '../../../../modules/model/business';
 import { PayAccount } from '../../../../modules/model/pay-account';
 import type { Product } from '../../../../modules/model/product';
 import { openBar } from '../../../../modules/model/testing/test-bar';
 import type { Ticket } from '../../../../modules/model/ticket';
-import { placeOrder } from '../../../../modules/model/ticket-actions';
+import { pay, placeOrder } from '../../../../modules/model/ticket-actions';
+import { TicketInvoice } from '../../../../modules/model/ticket-invoice';
 import { cashAsking } from '../cash-asking';
 import { TicketAction, UiTicketView } from './ui-ticket-view';
 
@@ -119,6 +121,56 @@ it('a bill of 3,000 and more is paid with its invoice, and not before', async ()
     expect(create.disabled).toBe(false);
     await tap('ticketinvoice-create-button');
     expect([ticket.payment, ticket.pendpay, ticket.invoice!.taxid]).toEqual(['PAYCARD', null, '12345678Z']);
+});
+
+it('the client of one bill is not proposed for the next, and another device may name one meanwhile', async () => {
+    const [one, other] = [await placed(bar.sell(3000)), await placed(bar.sell(4000))];
+    const { tap, part, set, settle } = await open(one);
+    const field = () => part('clientedit-name-text')!.querySelector('input')!;
+    await tap('ticketview-paycard-button');
+    field().value = 'Talleres Olmo';
+    field().dispatchEvent(new Event('input'));
+    await settle();
+    // Its money was taken in another panel.
+    pay(other, 'PAYCASH');
+    await set({ ticket: other });
+    expect(field().value).toBe('');
+    const client = Object.assign(new Business(null, bar.data), { name: 'Bodegas Sur', taxid: '12345678Z' });
+    other.invoice = Object.assign(new TicketInvoice(null, bar.data), { ticket: other, client, status: 'AC' });
+    await settle();
+    expect(field().value).toBe('Bodegas Sur');
+});
+
+it('a payment that could not be handed on was none, also when it waited for its invoice', async () => {
+    const [ticket, large] = [await placed(bar.sell(3)), await placed(bar.sell(3000))];
+    const { tap, set, part, settle, data } = await open(ticket);
+    data.refuses = true;
+    await tap('ticketview-paycard-button');
+    expect([ticket.IsPaid, ticket.payment, done]).toEqual([false, null, []]);
+    data.refuses = false;
+    await tap('ticketview-paycard-button');
+    expect([ticket.payment, done]).toEqual(['PAYCARD', ['close']]);
+
+    await set({ ticket: large });
+    pay(large, 'PAYCASH');
+    await settle();
+    for (const [id, text] of [
+        ['name', 'Talleres Olmo'],
+        ['taxid', '12345678Z'],
+    ]) {
+        const input = part(`clientedit-${id}-text`)!.querySelector('input')!;
+        input.value = text;
+        input.dispatchEvent(new Event('input'));
+    }
+    await settle();
+    data.refuses = true;
+    await tap('ticketinvoice-create-button');
+    expect([large.IsPaid, large.pendpay]).toEqual([false, 'PAYCASH']);
+    data.refuses = false;
+    await tap('ticketinvoice-create-button');
+    expect([large.payment, large.pendpay, large.invoices.filter(({ IsValid }) => IsValid).length]).toEqual([
+        ...['PAYCASH', null, 1],
+    ]);
 });
 
 it('shows a merged bill before it is merged, and leaves both as they are when that is called off', async () => {

@@ -102,7 +102,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
         this.FollowHeld(
             () => this.ticket,
             ticket => ticket.OnRefresh,
-            ticket => this._closeWhenCancelled(ticket),
+            ticket => this._follow(ticket),
         );
     }
 
@@ -216,10 +216,10 @@ export class UiTicketView extends languageSupport implements OnChanges {
     protected OnCommit(payment: PaymentCode): Promise<void> {
         const { ticket } = this;
         return this._once(async () => {
-            const isPaid = await this._paying.Pay(ticket, payment);
+            const result = await this._paying.Pay(ticket, payment);
             if (ticket !== this.ticket) return;
-            if (ticket.pendpay) this._show('invce');
-            else if (isPaid) this.onClose.emit();
+            if (result === 'invoice') this._show('invce');
+            if (result === 'paid') this.onClose.emit();
         });
     }
 
@@ -228,6 +228,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
         return this._once(async () => {
             if (!staff.payOnAccount(ticket, this.account()!)) return this._show('view');
             if (await this._commit('ACCOUNT', ticket)) this.onClose.emit();
+            else staff.unpay(ticket);
         });
     }
 
@@ -340,9 +341,11 @@ export class UiTicketView extends languageSupport implements OnChanges {
         }
     }
 
-    private _closeWhenCancelled({ IsCancelled }: Ticket): void {
+    private _follow({ IsCancelled, pendpay }: Ticket): void {
         if (IsCancelled && !this._wasCancelled) this.onClose.emit();
         this._wasCancelled = IsCancelled;
+        // Its money may have been taken in another panel, and waits for the invoice.
+        if (pendpay && this.Action() === 'view') this._show('invce');
     }
 
     private _tellPaid(): Promise<void> {
