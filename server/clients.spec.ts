@@ -80,6 +80,19 @@ it('carries a change from the owner to the waiter and to a guest at a table', as
     }
 });
 
+it('leaves alone what others have changed of a product that the owner is sorting', async () => {
+    const [owner, waiter] = await Promise.all([enter('owner@zentabo.example'), enter('waiter@zentabo.example')]);
+    const sorted = owner.place.products.find(({ IsAvailable, isgroup }) => IsAvailable && !isgroup)!;
+    const sold = waiter.data.GetByRef('PRODUCT', sorted.objid) as Product;
+    sorted.sort = 77;
+    sold.available = false;
+    expect(await sold.DoCommit(true)).toBe(true);
+    expect(await sorted.DoCommit(true)).toBe(true);
+    for (const product of [sorted, sold]) {
+        await until(() => expect([product.status, product.sort]).toEqual(['UN', 77]));
+    }
+});
+
 it('saves a changed product as a new record, which its offers and printers follow on every device', async () => {
     const [owner, waiter] = await Promise.all([enter('owner@zentabo.example'), enter('waiter@zentabo.example')]);
     const { place, data } = owner;

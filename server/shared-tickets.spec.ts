@@ -43,7 +43,8 @@ async function order(...products: number[]): Promise<[Ticket, Ticket]> {
     for (const product of products) add(one, ticket, product);
     waiter.placeOrder(ticket);
     await ticket.DoCommit();
-    await until(() => expect(at(other, ticket)?.IsComplete).toBe(true));
+    const known = () => at(other, ticket)?.IsLoaded && at(other, ticket).IsComplete;
+    await until(() => expect(known()).toBe(true));
     return [ticket, at(other, ticket)];
 }
 

@@ -463,8 +463,12 @@ describe('the shared catalogue', () => {
         server.Put('PLACE', '1', { products: ['5', '6', '7'] });
         const place = await enter();
         expect(await data.catalog.DoLoad(place)).toBe(true);
-        const listed = place.products.filter(({ IsCatalog }) => IsCatalog).map(({ name }) => name);
-        expect(listed).toEqual(['Drinks', 'Gone']);
+        const listed = () => place.products.filter(({ IsCatalog }) => IsCatalog).map(({ name }) => name);
+        expect(listed()).toEqual(['Drinks', 'Gone']);
+        await data.SetPlace(null);
+        await data.SetPlace(place);
+        expect(await data.catalog.DoLoad(place)).toBe(true);
+        expect(listed()).toEqual(['Drinks', 'Gone']);
 
         const beer = get<Product>('PRODUCT', '6').Catalog!;
         expect(beer.photo).toMatch(/catalog\/image\/beer.png$/);

@@ -92,6 +92,8 @@ export class Catalog {
         if (!Array.isArray(entries)) throw 'no catalogue';
         this._sync.Clock.ClockEnable(CLOCK_SOURCE, false);
         try {
+            // Whoever comes back to the venue finds it as it was left.
+            for (const product of place.products) if (product.IsCatalog) place.DelProduct(product);
             const groups = new Map<string, Product>();
             const owned = new Map<string, Product>();
             for (const product of place.products) {

@@ -188,9 +188,7 @@ export abstract class BaseObject {
     /** What has to be read before the fields can be sent, such as a new picture. */
     protected abstract _PrepareChange(): Promise<void>;
     /** The names of the fields to store, or null for all. */
-    protected get _ChangedFields(): string[] | null {
-        return null;
-    }
+    protected abstract get _ChangedFields(): string[] | null;
     /** The local changes are in a record now. */
     protected abstract _ChangesTaken(): void;
 

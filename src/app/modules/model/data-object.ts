@@ -188,12 +188,11 @@ export abstract class DataObject extends RelatedObject {
         this.data.storage.AddObject(this);
     }
 
-    /** The fields that were changed here since the server had the object; null when it has not, or none was. */
-    protected _FieldsSinceRow(): string[] | null {
-        const changed = this._changed;
-        if ((!this._row && !this._isWritten) || !changed?.size) return null;
-        const { plain, references } = this._schema;
-        return [...plain, ...references].filter(({ name }) => changed.has(name)).map(({ wire }) => wire);
+    /** Somebody else may change other fields at the same time, or have done so before this device heard of it. */
+    protected get _ChangedFields(): string[] | null {
+        const { plain, references, whole } = this._schema;
+        if (whole || (!this._row && !this._isWritten)) return null;
+        return [...plain, ...references].filter(({ name }) => this._changed?.has(name)).map(({ wire }) => wire);
     }
 
     protected _ChangesTaken(): void {

@@ -16,11 +16,6 @@ export class DrawData extends DataObject {
         const missing = { sort: 0, coord_x: 0, coord_y: 0, coord_w: 0, coord_h: 0, coord_r: 0 };
         describe(this, 'DRAWITEM', { missing, parent: 'area' });
     }
-
-    /** Two people may furnish one room at a time. */
-    protected override get _ChangedFields(): string[] | null {
-        return this._FieldsSinceRow();
-    }
 }
 
 /** Centre and size in centimetres, rotation in degrees. */

@@ -25,11 +25,6 @@ export class PlaceAreaData extends DataObject {
         });
     }
 
-    /** Two people may furnish one room at a time. */
-    protected override get _ChangedFields(): string[] | null {
-        return this._FieldsSinceRow();
-    }
-
     AddDrawable(item: DrawItem): void {
         this.AddChild('drawable', item);
     }

@@ -31,11 +31,6 @@ export class QrCodeData extends DataObject {
         describe(this, 'QRCODE', { parent: 'place' });
     }
 
-    /** One person may name the table while another moves it. */
-    protected override get _ChangedFields(): string[] | null {
-        return this._FieldsSinceRow();
-    }
-
     AddSession(session: Session): void {
         this.AddChild('sessions', session);
     }

@@ -46,6 +46,7 @@ export interface Schema {
     readonly owns: readonly string[];
     /** The values of a new object, where they are not empty. */
     readonly initial: Readonly<Record<string, unknown>>;
+    readonly whole: boolean;
 }
 
 export interface SchemaOptions {
@@ -68,6 +69,8 @@ export interface SchemaOptions {
     readonly parent?: string;
     /** Deleting this object also marks its parent to be updated. */
     readonly touchesParent?: boolean;
+    /** A change record stores all fields: by them the server sees what this device had not heard of. */
+    readonly whole?: boolean;
 }
 
 const asIs = (value: unknown) => value ?? null;
@@ -150,7 +153,8 @@ export function buildSchema(table: TableName, options: SchemaOptions): Schema {
         listNames.set(`${table}.${wire}`, named(wire));
         return { name: named(wire), wire, table: list.table, single: list.single ?? false };
     });
-    return { table, plain, references, lists: listFields, owns: options.owns ?? [], initial: options.initial ?? {} };
+    const { owns = [], initial = {}, whole = false } = options;
+    return { table, plain, references, lists: listFields, owns, initial, whole };
 }
 
 /** The name of the list in which the referenced object of `reference` holds the object that refers to it. */

@@ -73,11 +73,6 @@ export class TicketData extends DataObject {
         this.FieldChanged('created');
     }
 
-    /** Another device may take the payment while this one writes a note. */
-    protected override get _ChangedFields(): string[] | null {
-        return this._FieldsSinceRow();
-    }
-
     /** The tax services that have the ticket. */
     get sentto(): readonly string[] {
         return SentTo.names.filter(service => SentTo.has(this.Record.sentto as string | null, service));

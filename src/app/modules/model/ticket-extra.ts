@@ -15,7 +15,7 @@ export interface TicketExtraData {
 
 export class TicketExtraData extends DataObject {
     static {
-        describe(this, 'TICKETEXTRA', { parent: 'ticket' });
+        describe(this, 'TICKETEXTRA', { parent: 'ticket', whole: true });
     }
 }
 

@@ -19,7 +19,7 @@ export interface TicketOfferData {
 
 export class TicketOfferData extends DataObject {
     static {
-        describe(this, 'TICKETOFFER', { parent: 'ticket' });
+        describe(this, 'TICKETOFFER', { parent: 'ticket', whole: true });
     }
 }
 

@@ -35,7 +35,7 @@ export interface TicketProductData {
 
 export class TicketProductData extends DataObject {
     static {
-        describe(this, 'TICKETPRODUCT');
+        describe(this, 'TICKETPRODUCT', { whole: true });
     }
 
     AddOption(option: TicketOption): void {
