@@ -14,7 +14,7 @@ async function open(link: string): Promise<string> {
     return (await fetch(link, { redirect: 'manual' })).headers.get('location')!.replace(server.url, '');
 }
 
-it('registers an account, which the mailed link activates once', async () => {
+it('registers an account, which the mailed link activates also when it is opened twice', async () => {
     const device = server.device();
     const body = { username: 'new+bar@zentabo.example', password: passwordCode('secret') };
     const free = () => device.fetch('login/available.php', { username: body.username }).then(answer => answer.json());
@@ -24,8 +24,7 @@ it('registers an account, which the mailed link activates once', async () => {
     expect((await device.ask('login/register.php', {}, body)).errorcode).toBe(8);
     expect((await device.ask('login/register.php', {}, { ...body, username: 'nobody' })).errorcode).toBe(5);
     const { link } = await mailTo(body.username);
-    expect(await open(link)).toBe('on-activate?lang=es&result=SUCCESS');
-    expect(await open(link)).toBe('on-activate?result=ERROR');
+    for (let times = 0; times < 2; times++) expect(await open(link)).toBe('on-activate?lang=es&result=SUCCESS');
     await device.login(body.username, 'secret');
     expect(device.session).not.toBeNull();
 });

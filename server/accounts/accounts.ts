@@ -165,10 +165,14 @@ export class Accounts {
 
     /** Does what the link of a mail stands for; null when it is used up or out of date. */
     async redeem(secret: string): Promise<{ kind: string; lang: string } | null> {
-        const letter = this._logins.redeem(secret);
+        // People open the link of an activation again when the page was slow, and mail programs look into it before them.
+        const known = this._logins.read(secret);
+        const letter = known?.kind === 'activate' ? known : this._logins.redeem(secret);
         const user = letter && this._store.get('USER', letter.user);
         if (!letter || !user) return null;
-        if (letter.kind === 'activate') this._store.update('USER', user.objid, { status: 'AC' });
+        if (letter.kind === 'activate' && user.status === 'PA') {
+            this._store.update('USER', user.objid, { status: 'AC' });
+        }
         if (letter.kind === 'password') {
             await this.sendPassword(user.objid, 'password');
             this._sessions.endAll(user.objid);

@@ -104,6 +104,20 @@ describe('a login', () => {
         await until(() => expect(data.place?.name).toBe('La Esquina'));
     });
 
+    it('signs what waits for it once the venue has loaded, and whenever the network is back', async () => {
+        await data.DoLogin('ane', 'secret');
+        const place = get<Place>('PLACE', '1');
+        vi.spyOn(place, 'SendBAIEnabled', 'get').mockReturnValue(true);
+        const repair = vi.spyOn(data.documents, 'Repair').mockResolvedValue();
+        await data.SetPlace(place);
+        await until(() => expect(repair).toHaveBeenCalledTimes(1));
+        online = false;
+        await until(() => expect(device.Run.injector.get(viewService).IsOnline).toBe(false));
+        online = true;
+        await until(() => expect(repair).toHaveBeenCalledTimes(2));
+        await data.SetPlace(null);
+    });
+
     it('shows the venues that came to the user since the device was used last', async () => {
         await data.DoLogin('ane', 'secret', true);
         await remembered();

@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { Subscription, filter, firstValueFrom, merge } from 'rxjs';
+import { Subscription, distinctUntilChanged, filter, firstValueFrom, map, merge } from 'rxjs';
 import { languageService } from '../common/language-service';
 import type { dataService } from '../data-service';
 import type { Place } from '../model/place';
@@ -30,6 +30,7 @@ export class SessionControl {
     private _place: Place | null = null;
     private _catalog: Catalog | null = null;
     private _user_subscription: Subscription | null = null;
+    private _place_subscription: Subscription | null = null;
 
     constructor(private readonly _data: dataService) {}
 
@@ -110,6 +111,8 @@ export class SessionControl {
         await this._sync.ResetStage();
         this._place = place;
         this._catalog = null;
+        this._place_subscription?.unsubscribe();
+        this._place_subscription = place && this._keepSigned(place);
         void this._sync.SetPlace(place);
         if (place) this._view.View = 'PLACE';
     }
@@ -133,6 +136,15 @@ export class SessionControl {
 
     OnDestroy(): void {
         this._user_subscription?.unsubscribe();
+        this._place_subscription?.unsubscribe();
+    }
+
+    /** What was sold without a signature gets one as soon as this device can, also when it sells nothing more. */
+    private _keepSigned(place: Place): Subscription {
+        const canSign = () => place.SendBAIEnabled && this._view.IsOnline && this._sync.LoadPercent.pst === 1;
+        return merge(place.OnRefresh, this._view.OnOnline, this._sync.OnRefreshPercent)
+            .pipe(map(canSign), distinctUntilChanged(), filter(Boolean))
+            .subscribe(() => void this._data.documents.Repair(place));
     }
 
     /** Tickets on their way are numbered in the series of the chosen venue. */

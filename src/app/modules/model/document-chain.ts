@@ -30,9 +30,12 @@ export class DocumentChain {
         return this._inTurn(() => this._issue(place, change));
     }
 
-    /** Signs what could not be signed before. */
+    /** Signs what could not be signed before, and has the certificate at hand for when the network is down. */
     Repair(place: Place): Promise<void> {
-        return this._inTurn(() => this._issue(place, null));
+        return this._inTurn(() => {
+            this._findMissing(place);
+            return this._issue(place, null);
+        });
     }
 
     /** No record is known that still waits for its document. */
@@ -87,7 +90,7 @@ export class DocumentChain {
         if (change) this._missing.add(change);
         const obstacle = await this._obstacle(place);
         if (obstacle) {
-            this._tell(obstacle);
+            if (change) this._tell(obstacle);
             return;
         }
         let failures = 0;
@@ -127,8 +130,8 @@ export class DocumentChain {
 
     /** What this device has left unsigned in an earlier run, since documents were asked for. */
     private _findMissing(place: Place): void {
+        if (this._searched !== place) this._missing.clear();
         this._searched = place;
-        this._missing.clear();
         const since = place.OptionsMap.get('optionBaiEnabled')?.updated;
         if (!since) return;
         const isMissing = (change: TicketChange) =>

@@ -177,6 +177,20 @@ describe('without a certificate that signs', () => {
     });
 });
 
+it('signs without a network what was sold there, and what waited once the certificate can be read', async () => {
+    data.files.delete(PEM);
+    const waiting = order(1);
+    await waiting.DoCommit();
+    expect(waiting.ticketbai).toBeNull();
+    data.files.set(PEM, pem.certificate + pem.key);
+    await data.documents.Repair(place);
+    expect([data.documents.IsComplete, valueOf(documentOf(waiting), 'NumFactura')]).toEqual([true, 'T00000001']);
+    data.files.delete(PEM);
+    const sold = order(2);
+    await sold.DoCommit();
+    expect(valueOf(documentOf(sold), 'NumFacturaAnterior')).toBe('T00000001');
+});
+
 it('what an earlier run of the application left unsigned is signed before anything newer', async () => {
     const record = {
         table: 'TICKETCHANGE',
