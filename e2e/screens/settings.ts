@@ -22,6 +22,11 @@ export class Settings {
         for (const id of ids) await this.part(id).click();
     }
 
+    /** Chooses a file in a hidden field. */
+    choose(id: string, name: string, content: string): Promise<void> {
+        return this.part(id).setInputFiles({ name, mimeType: '', buffer: Buffer.from(content) });
+    }
+
     async locate(id: string, street: string, town: string): Promise<void> {
         await this.part(id).getByTestId('address-show-option').click();
         await this.fill({ 'address-street-text': street, 'address-locality-text': town });

@@ -5,12 +5,23 @@ import { DEMO_PASSWORD, OWNER } from './demo';
 import { PHONE } from './devices';
 
 /** The demo bar as its owner follows it on a device of the staff. */
-export async function followBar(url: string, name = 'OWNER-DEVICE'): Promise<Follower> {
+export function followBar(url: string, name?: string): Promise<Follower> {
+    return followVenue(url, 'Bar La Esquina', OWNER, DEMO_PASSWORD, name);
+}
+
+/** A venue as its owner follows it on another device. */
+export async function followVenue(
+    url: string,
+    venue: string,
+    email: string,
+    password: string,
+    name = 'OWNER-DEVICE',
+): Promise<Follower> {
     const device = new Device(() => `${url}zbo-server/`, name);
-    await device.login(OWNER, DEMO_PASSWORD);
+    await device.login(email, password);
     const owner = await new Follower(device).connect();
     await owner.sync();
-    owner.target = { place: owner.all('PLACE').find(({ name }) => name === 'Bar La Esquina')!.objid };
+    owner.target = { place: owner.all('PLACE').find(({ name }) => name === venue)!.objid };
     owner.timestamp = '0';
     await owner.sync();
     return owner;
