@@ -4,7 +4,7 @@ import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
 import { TicketsTab } from './screens/tickets-tab';
 import { PHONE, TABLET, WAITER, journey } from './support/journey';
-import { followBar } from './support/tables';
+import { followBar, switchOnHere } from './support/tables';
 
 const bar = journey();
 
@@ -91,5 +91,29 @@ it('adds to an order that is being prepared, and takes a part of it back', async
     await expect.poll(() => menu.order).toBe('3 6,60€');
     await menu.finish('prepare');
     await expect.poll(() => stored(staff, 9)).toEqual({ sum: 6.6, status: 'AC', payment: null, notes: [], units: 3 });
+    await page.context().close();
+});
+
+it('takes what is on no menu at a till without a keyboard, whose keys hide no field', async () => {
+    const till = { ...TABLET, viewport: { width: 1024, height: 768 }, userAgent: undefined };
+    const { page } = await bar.enter(WAITER, till);
+    await switchOnHere(page, 'optionVirtualKeyboard');
+    const menu = new OrderMenu(page);
+    await new TablesTab(page).card(11).tap();
+    await page.getByTestId('tabselect-other-thumb').locator('button').tap();
+    const price = page.getByTestId('variousview-price-text');
+    await price.getByTestId('kbkiosk-price').tap();
+    for (const key of '350') await page.getByTestId(`kiosk-key-${key}`).tap();
+    const isSeen = () =>
+        price.locator('.amount').evaluate(amount => {
+            const { x, y, width, height } = amount.getBoundingClientRect();
+            return amount.closest('label')!.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+        });
+    await expect.poll(isSeen).toBe(true);
+    await expect.poll(() => price.locator('.amount').innerText()).toBe('3.50');
+    await page.getByTestId('kiosk-close-button').tap();
+    await page.getByTestId('variousview-kit-radio').check();
+    await page.getByTestId('variousview-add-button').tap();
+    await expect.poll(() => menu.order).toBe('1 3,50€');
     await page.context().close();
 });

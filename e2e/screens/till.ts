@@ -1,6 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { insert } from '../../server/testing/venue';
-import { followBar } from '../support/tables';
+import { switchOnHere } from '../support/tables';
 import type { Venue } from './venue';
 
 /** The till of a device that is one of the venue's terminals. */
@@ -14,10 +13,7 @@ export class TillTab {
     /** Makes this device a terminal, as its settings do, and opens the till. */
     static async open(venue: Venue): Promise<TillTab> {
         const { page } = venue;
-        const device = await page.evaluate(() => localStorage.getItem('zbo-stored-deviceuuid-v2'));
-        const owner = await followBar(`${new URL(page.url()).origin}/`, device!);
-        const { place } = owner.target;
-        await owner.sync(insert('PLACEOPT', { place, opkey: 'optionPosTerminal', value: device }));
+        await switchOnHere(page, 'optionPosTerminal');
         await venue.choose('viewtill');
         const till = new TillTab(venue);
         await till.close.waitFor();

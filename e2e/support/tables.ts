@@ -1,6 +1,6 @@
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
 import { Device } from '../../server/testing/serve';
-import { Follower } from '../../server/testing/venue';
+import { Follower, insert } from '../../server/testing/venue';
 import { DEMO_PASSWORD, OWNER } from './demo';
 import { PHONE } from './devices';
 
@@ -25,6 +25,13 @@ export async function followVenue(
     owner.timestamp = '0';
     await owner.sync();
     return owner;
+}
+
+/** Switches an option of the venue on for the device of this page, as its settings do. */
+export async function switchOnHere(page: Page, opkey: string): Promise<void> {
+    const value = await page.evaluate(() => localStorage.getItem('zbo-stored-deviceuuid-v2'));
+    const owner = await followBar(`${new URL(page.url()).origin}/`, value!);
+    await owner.sync(insert('PLACEOPT', { place: owner.target.place, opkey, value }));
 }
 
 /** The numbers of the tables at which nobody has an open order. */
