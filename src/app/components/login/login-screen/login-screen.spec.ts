@@ -104,6 +104,19 @@ describe('a login', () => {
     });
 });
 
+it('keeps the session open exactly when the box says so, also after a look at another view', async () => {
+    await open();
+    const box = () => find('login-remember-check') as HTMLInputElement;
+    box().click();
+    screen.OpenRecover();
+    await settle();
+    screen.CloseView(screen.RecoverForm);
+    await settle();
+    expect(box().checked).toBe(true);
+    await screen.doLogin();
+    expect(data.DoLogin).toHaveBeenCalledWith('', '', true, false);
+});
+
 describe('the registration', () => {
     const form = () => screen.RegisterForm;
 

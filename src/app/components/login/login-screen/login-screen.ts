@@ -36,8 +36,8 @@ export class LoginScreen extends AccountForms {
     protected readonly ShowPassword = signal(false);
     protected readonly ShowPassword1 = signal(false);
     protected readonly ShowPassword2 = signal(false);
+    protected readonly remember = signal(false);
     private readonly _visible = signal(false);
-    private _remember = false;
 
     constructor() {
         super();
@@ -80,7 +80,7 @@ export class LoginScreen extends AccountForms {
 
     /** Only a refusal says that the account may be known by the older form of its password. */
     protected async _attempt(username: string, password: string): Promise<boolean> {
-        const attempt = (single: boolean) => this._data.DoLogin(username, password, this._remember, single);
+        const attempt = (single: boolean) => this._data.DoLogin(username, password, this.remember(), single);
         return (await attempt(false)) || (await attempt(true));
     }
 
@@ -91,7 +91,7 @@ export class LoginScreen extends AccountForms {
     }
 
     OnRememberCheck(event: Event): void {
-        this._remember = (event.target as HTMLInputElement).checked;
+        this.remember.set((event.target as HTMLInputElement).checked);
     }
 
     /** A device with a keyboard of its own on the screen doesn't take the choice. */
