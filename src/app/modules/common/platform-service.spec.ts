@@ -64,8 +64,11 @@ it('changes the layout when asked, also after the login wrote into the address',
     platform.OnLayoutChanged.subscribe(changed);
     platform._viewMode = 'desktop';
     expect(navigate).not.toHaveBeenCalled();
+    history.replaceState({ layers: 1 }, '');
     platform._viewMode = 'MOBILE';
-    expect(navigate).toHaveBeenCalledWith([], { queryParams: { mode: 'mobile' }, queryParamsHandling: 'merge' });
+    // Back still closes the open layer: there is no further entry, and this one keeps its mark.
+    const options = { queryParamsHandling: 'merge', replaceUrl: true, state: { layers: 1 } };
+    expect(navigate).toHaveBeenCalledWith([], { queryParams: { mode: 'mobile' }, ...options });
     finishNavigation();
     await vi.waitFor(() => expect(platform._isMobile).toBe(true));
     expect(platform._isDesktop).toBe(false);

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Params, Router } from '@angular/router';
 import { NEVER, Observable, Subject, fromEvent, takeWhile } from 'rxjs';
+import { changeAddress } from './change-address';
 import { BrowserName, DeviceFacts, browserName, checkDevice, thisDevice } from './device';
 
 export type PlatformName = 'native' | 'ios' | 'android' | 'mobile' | 'tablet' | 'desktop';
@@ -82,8 +83,7 @@ export class platformService {
         if (this._layout() === asked) return;
         this.ForceMode(asked);
         console.log(`[FORCE MODE] forcing to '${asked}' and reloading`);
-        const queryParams = { mode: asked };
-        const moved = this._router?.navigate([], { queryParams, queryParamsHandling: 'merge' });
+        const moved = this._router && changeAddress(this._router, { mode: asked });
         // Whatever became of the address: the layout that was asked for holds.
         void Promise.resolve(moved).finally(() => this._applyLayout());
     }
