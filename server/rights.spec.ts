@@ -92,6 +92,25 @@ describe('a change', () => {
         expect(bar.owner.rows.get(record.relation.table + record.relation.objid)).toMatchObject(stored);
     });
 
+    it('by a waiter to the address of a customer takes the account along, and to nobody else', async () => {
+        const { owner, waiter, place } = bar;
+        const client = (values: object) => insert('INVOICEBUSINESS', { place, status: 'AC', name: 'Peña', ...values });
+        const [old, corrected, other] = [{ taxid: 'B1' }, { taxid: 'B1', address: 'Calle 2' }, { taxid: 'B2' }].map(
+            client,
+        );
+        const account = insert('PAYACCOUNT', { place, status: 'AC', name: 'Peña' }, { client: old.relation });
+        await owner.sync(old, other, account);
+        const objid = owner.idOf(account);
+        await waiter.sync(corrected);
+        for (const record of [corrected, other]) {
+            const id = (record === other ? owner : waiter).idOf(record);
+            await waiter.sync(update('PAYACCOUNT', objid, { client: id, name: 'Mine' }));
+        }
+        await owner.catchUp();
+        const stored = { client: waiter.idOf(corrected), name: 'Peña', status: 'AC' };
+        expect(owner.rows.get(`PAYACCOUNT${objid}`)).toMatchObject(stored);
+    });
+
     it('never takes a sale out of its venue', async () => {
         const { waiter, place, owner } = bar;
         const sale = insert('TICKET', { place, status: 'AC', price: '2.50' });

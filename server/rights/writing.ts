@@ -40,7 +40,7 @@ export function permitted(caller: Caller, proposal: Proposal, store: Store): Fie
     if (!venue) return null;
     const role = caller.roleAt(venue);
     if (role === 'owner') return values;
-    if (role === 'waiter') return TILL.has(table) ? values : waiterMay(caller, proposal);
+    if (role === 'waiter') return TILL.has(table) ? values : waiterMay(caller, proposal, store);
     return role === 'stranger' ? null : visitorMay(caller, proposal, store);
 }
 
@@ -71,7 +71,7 @@ export function ownsAddress(user: string, address: string, store: Store): boolea
     );
 }
 
-function waiterMay(caller: Caller, { table, before, values }: Proposal): Fields | null {
+function waiterMay(caller: Caller, { table, before, values }: Proposal, store: Store): Fields | null {
     switch (table) {
         case 'PRODUCT':
             // A product that is typed at the till, for one ticket.
@@ -83,6 +83,8 @@ function waiterMay(caller: Caller, { table, before, values }: Proposal): Fields 
         case 'PLACEOPT':
             if (!['barIsOpen', 'kitIsOpen'].includes((before?.opkey ?? values.opkey) as string)) return null;
             return before ? { value: values.value } : values;
+        case 'PAYACCOUNT':
+            return before && isSameCustomer(before.client, values.client, store) ? { client: values.client } : null;
         case 'STAFF':
             // Waiters' devices send their own record only to show that they are there, from a cache that may be old.
             return before?.user === caller.user ? {} : null;
@@ -94,4 +96,10 @@ function waiterMay(caller: Caller, { table, before, values }: Proposal): Fields 
 function availability(before: Row, { status }: Fields): Fields | null {
     const states = ['AC', 'UN'];
     return states.includes(before.status as string) && states.includes(status as string) ? { status } : null;
+}
+
+/** With another address on an invoice a customer is written anew, and the account goes with them. */
+function isSameCustomer(before: unknown, after: string | null, store: Store): boolean {
+    const [one, other] = [before as string | null, after].map(id => store.get('INVOICEBUSINESS', id));
+    return Boolean(one && other) && one!.name === other!.name && one!.taxid === other!.taxid;
 }
