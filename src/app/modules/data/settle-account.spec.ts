@@ -102,6 +102,20 @@ it('settles nothing when something was charged meanwhile, or when there is no nu
     expect([owedBy(account).length, account.invoices.length]).toEqual([2, 0]);
 });
 
+it('leaves everything owed after a refused settlement, which can be made again', async () => {
+    const { data, account } = owing(['2026-01-10', 100], ['2026-01-11', 3000]);
+    const tickets = owedBy(account);
+    data.refuses = true;
+    expect(await settleAccount(data, account, debtOf(tickets), 'PAYCASH')).toBe('refused');
+    expect([owedBy(account), account.invoices]).toEqual([tickets, []]);
+    expect(tickets.map(({ payment, paidon, invceac }) => [payment, paidon, invceac])).toEqual(
+        tickets.map(() => ['PAYACCOUNT', null, null]),
+    );
+    data.refuses = false;
+    expect(await settleAccount(data, account, debtOf(tickets), 'PAYCASH')).toBe('settled');
+    expect([owedBy(account), account.invoices.length]).toEqual([[], 1]);
+});
+
 it('takes a ticket off the account that another device has moved to another one', () => {
     const { data, account, charge } = owing(['2026-01-10', 100]);
     const loaded = Object.assign(charge('2026-01-12', 7));

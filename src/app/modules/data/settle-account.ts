@@ -49,7 +49,18 @@ export async function settleAccount(
         for (const item of [account, ...tickets]) transaction.SendCommit(item);
     }, true);
     if (isOvertaken) return 'overtaken';
-    return isSent ? 'settled' : 'refused';
+    if (isSent) return 'settled';
+    for (const invoice of invoices) account.DelChild('invoices', invoice);
+    for (const ticket of owed) oweAgain(ticket);
+    return 'refused';
+}
+
+/** The payment could not be handed on. What was numbered for it stays so, for another try. */
+function oweAgain(ticket: Ticket): void {
+    for (const item of ticket.products) item.DelEvent('PD');
+    ticket.invceac = null;
+    ticket.payment = 'PAYACCOUNT';
+    ticket.paidon = null;
 }
 
 function newInvoice(account: PayAccount, tickets: readonly Ticket[]): AccountInvoice {
