@@ -29,6 +29,10 @@ it('makes an offer of two groups, which a waiter sells seconds later', async () 
     await offer.tick('allday-check');
     await offer.accept();
 
+    // An order takes in the offers that its device knows.
+    await waiter.choose('placeoffers');
+    await waiter.page.getByTestId('taboffers-offer-thumb').getByText('Merienda').waitFor();
+    await waiter.choose('placeorder');
     await new TablesTab(waiter.page).card(8).click();
     await menu.tap('postres', 'tarta_de_queso');
     await menu.home();
