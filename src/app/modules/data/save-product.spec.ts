@@ -155,7 +155,7 @@ it("makes a product of the shared catalogue the venue's own, to be sold, with it
     expect([sold(), draft.parent, draft.IsPurchased]).toEqual([expect.arrayContaining([group, draft]), group, true]);
 });
 
-it('no longer offers from the shared catalogue what another device has taken from it', () => {
+it('offers from the shared catalogue what no device has taken from it, or has removed again', () => {
     const bar = open();
     const { data, place, sold } = bar;
     const { group, cola } = offerCola(bar);
@@ -167,7 +167,7 @@ it('no longer offers from the shared catalogue what another device has taken fro
     const drinks = data.Get<Product>('PRODUCT', '960');
     settleCatalogue(place);
     expect([sold().includes(group), cola.parent, cola.IsCatalog, drinks.Catalog]).toEqual([false, drinks, true, group]);
-    drinks.status = 'DE';
+    data.Apply({ table: 'PRODUCT', objid: '960', ...row, status: 'DE' });
     settleCatalogue(place);
     expect([sold().includes(group), cola.parent]).toEqual([true, group]);
 });
