@@ -1,5 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { dataService } from '../data-service';
+import { slipBlocks } from '../model/order-slip';
+import type { PlacePrint } from '../model/place-print';
 import { Product } from '../model/product';
 import { ProductCategory } from '../model/product-category';
 import { draftOf } from '../model/product-draft';
@@ -55,6 +57,30 @@ it('saves a changed product as a record of its own, which its offers name from t
         ['product-accept', false],
         ['product-accept', true],
     ]);
+});
+
+it.each([
+    [
+        'saved anew',
+        ({ saver, place, burger }: ReturnType<typeof open>) => saver.SaveProduct(place, burger, draftOf(burger)),
+    ],
+    ['removed', ({ saver, place, burger }: ReturnType<typeof open>) => saver.Remove(place, burger)],
+])('what was ordered before its product was %s is still printed where it is prepared', async (_how, change) => {
+    const bar = open();
+    const { data, burger, place, order } = bar;
+    data.Apply(
+        { table: 'PRINTERPRODUCT', objid: '30', printer: '40', product: burger.objid, status: 'AC' },
+        { table: 'PRINTER', objid: '40', rasppi: '6', status: 'AC', type: 'SPC', device: 'grill', products: ['30'] },
+        { table: 'PRINTER', objid: '41', rasppi: '6', status: 'AC', type: 'SPC', device: 'oven' },
+        { table: 'RASPPI', objid: '6', place: '1', printers: ['40', '41'] },
+        { table: 'PLACE', objid: '1', status: 'AC', printer: ['6'] },
+    );
+    const ticket = order(burger);
+    await change(bar);
+    const { ActivePrinters } = data.Get<PlacePrint>('RASPPI', '6');
+    const slips = slipBlocks(ticket, ActivePrinters, { toInsert: [], toDelete: ticket.products, modified: false });
+    expect([...slips.keys()].map(({ device }) => device)).toEqual(['grill']);
+    expect(place.printsvc?.ActivePrinters).toHaveLength(2);
 });
 
 it('leaves out what is switched off, with the conditions and ready-made choices that name it', async () => {

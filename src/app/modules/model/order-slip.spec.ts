@@ -16,8 +16,8 @@ it('each printer gets what is prepared there, like units on one line, and nobody
         { type: 'BAR', updates: false },
         { type: 'BAR', updates: true },
         { type: 'KIT', updates: true },
-        { type: 'SPC', updates: true, products: [{ product: group }] },
-        { type: 'SPC', updates: true, products: [{ product: beer }] },
+        { type: 'SPC', updates: true, Routes: product => product.IsChild(group) },
+        { type: 'SPC', updates: true, Routes: product => product === beer },
     ];
     const toInsert = ticket.products.slice(1);
     const blocks = slipBlocks(ticket, printers, { toInsert, toDelete: [], modified: false });

@@ -52,7 +52,7 @@ const likeness = ({ product, weight, comments, options }: TicketProduct) =>
 export interface SlipPrinter {
     readonly type: string | null;
     readonly updates: boolean;
-    readonly products?: readonly { readonly product: Product | null }[];
+    Routes?(product: Product): boolean;
 }
 
 /** What every slip of an order says at its top. */
@@ -102,13 +102,10 @@ export function slipBlocks<P extends SlipPrinter>(
     return blocks;
 }
 
-function prints({ type, updates, products = [] }: SlipPrinter, product: Product | null): boolean {
-    if (type === 'BAR') return updates;
-    if (type === 'KIT') return product?.type === 'KIT';
-    if (type !== 'SPC' || !product) return false;
-    return products.some(({ product: listed }) => {
-        return listed && (listed === product || (listed.isgroup && product.IsChild(listed)));
-    });
+function prints(printer: SlipPrinter, product: Product | null): boolean {
+    if (printer.type === 'BAR') return printer.updates;
+    if (printer.type === 'KIT') return product?.type === 'KIT';
+    return printer.type === 'SPC' && product !== null && (printer.Routes?.(product) ?? false);
 }
 
 export function slipHead(ticket: Ticket, at: Date): SlipHead {

@@ -3,6 +3,7 @@ import { describe } from './describe';
 import type { PlacePrint } from './place-print';
 import type { PrintProduct } from './print-product';
 import type { Product } from './product';
+import { takesIn } from './product-links';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 /** BAR prints receipts, KIT the orders of the kitchen, SPC the products that are routed to it. */
@@ -103,6 +104,21 @@ export class PrintDevice extends PrintDeviceData {
 
     get IsDeleted(): boolean {
         return this.status === 'DE';
+    }
+
+    /**
+     * Whether orders of the product come here. Open orders name the record that a product had before it was saved anew or
+     * removed: its link may have ended, or stay with the record that the printer had then.
+     */
+    Routes(product: Product): boolean {
+        const listed = this.products.map(link => link.product);
+        if (takesIn(listed, product)) return true;
+        const earlier = this.rasppi?.printers.filter(({ device }) => device === this.device) ?? [];
+        return !product.IsValid && earlier.some(printer => printer._HasNamed(product));
+    }
+
+    private _HasNamed(product: Product): boolean {
+        return (this.GetChildren('products') as readonly PrintProduct[]).some(link => link.product === product);
     }
 
     /**
