@@ -447,7 +447,10 @@ it('hands a file to the user, or says why there is none', async () => {
         const file = await (await import('node:buffer')).resolveObjectURL(link.href)!.text();
         expect(file).toBe('%PDF-');
         await expect(data.Download('other.pdf', 'menu.pdf', headers)).rejects.toBeTruthy();
-        expect(link.click).toHaveBeenCalledOnce();
+        online = false;
+        expect(await data.Download(`data:application/pdf;base64,${btoa('%PDF-')}`, 'new.pdf', headers)).toBe(true);
+        expect(link.download).toBe('new.pdf');
+        expect(link.click).toHaveBeenCalledTimes(2);
     } finally {
         vi.unstubAllGlobals();
     }

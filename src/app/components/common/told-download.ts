@@ -15,7 +15,7 @@ export function toldDownload(): (url: string, name: string, type: string) => Pro
             await data.Download(url, name, { Accept: type, 'Content-Type': type });
         } catch (error) {
             console.error('download error:', error);
-            return toast.ShowAlert('danger', String(error));
+            return toast.ShowAlert('danger', lang.tr('@file_not_found'));
         }
         await alert.Tell(lang.tr('@place_download_tittle'), lang.tr('@place_download_message', [name]), true);
     };

@@ -3,6 +3,7 @@ import { ErrorCode } from '@wire/errors';
 import { downloadService } from '../common/download-service';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
+import { fromBase64 } from '../model/base64';
 import { Answer, RequestParams, syncService } from '../sync-service';
 import { parseRows } from '../sync/parse-answer';
 import { httpStatus } from '../sync/requests';
@@ -61,13 +62,20 @@ export class ServiceRequests {
         return this._download.file(url).catch(() => null);
     }
 
-    /** Fetches a file and hands it to the user; rejects with the reason as a text when it cannot be had. */
+    /**
+     * Fetches a file and hands it to the user; rejects with the reason as a text when it cannot be had. One that its
+     * address holds already needs no server, which could not read it either.
+     */
     async Download(url: string, filename: string, type: string, download: boolean, target: string | null) {
-        console.log(`[DOWNLOAD] url: '${url}'`);
+        console.log(`[DOWNLOAD] url: '${url.split(';base64,')[0]}'`);
         this._toast.ShowWait();
-        const bytes = await this._download.file(url).finally(() => this._toast.HideWait());
+        const bytes = await this._bytes(url).finally(() => this._toast.HideWait());
         offerFile(new Blob([bytes], { type }), filename, download, target);
         return true;
+    }
+
+    private async _bytes(url: string): Promise<Uint8Array<ArrayBuffer>> {
+        return url.startsWith('data:') ? fromBase64(url.split(',')[1]) : this._download.file(url);
     }
 
     Warn(text: string): void {

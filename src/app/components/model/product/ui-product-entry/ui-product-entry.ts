@@ -4,13 +4,17 @@ import type { Product } from '../../../../modules/model/product';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { UiImage } from '../../../common/ui-image/ui-image';
 
-/** A product or group that an offer or supplement names, as a row of its editor. */
+/** A product or group that an offer, a supplement or a printer names, as a row of its editor. */
 @Component({
     selector: 'ui-product-entry',
     imports: [UiAmount, UiImage],
     template: `
-        <ui-image class="photo" [src]="product.avatar || 'assets/image/product.png'" />
-        <span class="what">
+        <ui-image
+            class="photo"
+            [attr.data-id]="id('image-photo')"
+            [src]="product.avatar || 'assets/image/product.png'"
+        />
+        <span class="what" [attr.data-id]="id('brief-info')">
             @if (product.isgroup) {
                 <b>{{ tr('@place_product_select_any_from', [product.name || '']) }}</b>
                 <small>{{ tr('@place_product_select_from_group') }}</small>
@@ -20,7 +24,7 @@ import { UiImage } from '../../../common/ui-image/ui-image';
             }
         </span>
         @if (!product.isgroup && product.Price) {
-            <ui-amount [amount]="product.price" />
+            <ui-amount [attr.data-id]="id('price-info')" [amount]="product.price" />
         }
     `,
     host: { class: 'zb-entry' },
@@ -28,6 +32,8 @@ import { UiImage } from '../../../common/ui-image/ui-image';
 })
 export class UiProductEntry extends languageSupport {
     @Input({ required: true }) product!: Product;
+    /** How its parts are named, where somebody has to find them. */
+    @Input() name = '';
 
     constructor() {
         super();
@@ -35,5 +41,9 @@ export class UiProductEntry extends languageSupport {
             () => this.product,
             product => product.OnRefresh,
         );
+    }
+
+    protected id(part: string): string | null {
+        return this.name ? `${this.name}-${part}` : null;
     }
 }

@@ -229,6 +229,11 @@ export class TabDevice extends EditForm {
         return this.place.DoCommit(true);
     }
 
+    override MayClose(): Promise<boolean> {
+        if (this.IsChanged) console.log('[TAB DEVICE] confirm changes lost');
+        return super.MayClose();
+    }
+
     /** The cross and the cancel button. */
     async CancelChanges(): Promise<void> {
         if (await this.MayClose()) this.closed.emit();

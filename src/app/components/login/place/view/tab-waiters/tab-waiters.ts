@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import { dataService } from '../../../../../modules/data-service';
+import { DataList } from '../../../../../modules/model/data-list';
 import type { Place } from '../../../../../modules/model/place';
 import { User } from '../../../../../modules/model/user';
 import { Waiter } from '../../../../../modules/model/waiter';
@@ -56,14 +57,19 @@ export class TabWaiter extends languageSupport {
     @Output() readonly onPanel = new EventEmitter<PanelRequest>();
 
     private readonly _data = inject(dataService);
-    Waiters: readonly Waiter[] = [];
+    readonly Waiters: Waiter[] = [];
+    private readonly _list = new DataList(this.Waiters);
 
     constructor() {
         super();
         this.FollowHeld(
             () => this.place,
             place => place.OnTargetRefresh('STAFF'),
-            ({ waiters }) => (this.Waiters = waiters.filter(({ IsActive }) => IsActive).sort(byName)),
+            ({ waiters }) =>
+                this._list.merge(
+                    waiters.filter(({ IsActive }) => IsActive),
+                    byName,
+                ),
         );
     }
 
