@@ -61,6 +61,12 @@ it('invites somebody new by mail, whose first login opens the account', async ()
     expect(updates).toContainEqual(expect.objectContaining({ table: 'USER', objid: id, status: 'AC' }));
 });
 
+it('tells a waiter who has an account already that one more venue has given them access', async () => {
+    await openVenue(server);
+    const last = async () => (await mailTo('waiter@zentabo.example')).text;
+    await expect.poll(last).toContain('Entra en Zentabo con tu cuenta de siempre');
+});
+
 it('gives an account that a stranger has registered to whoever reads its mails, once a venue invites it', async () => {
     const { owner, place } = await openVenue(server);
     const username = 'luis@zentabo.example';

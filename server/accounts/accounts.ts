@@ -104,6 +104,13 @@ export class Accounts {
         await this.sendPassword(user, 'invited');
     }
 
+    /** Tells somebody who has an account that one more venue counts on them. */
+    async welcome(user: string): Promise<void> {
+        const { status, email } = this._store.get('USER', user)!;
+        if (status === 'PA') await this.resend(email as string);
+        else this._send(user, 'added', {});
+    }
+
     /** Gives a new random password and mails it. */
     async sendPassword(user: string, kind: 'invited' | 'password'): Promise<void> {
         const password = randomPassword();

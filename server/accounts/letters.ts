@@ -16,6 +16,10 @@ export const letters = {
             'A venue has given you access. Your password is {word}. Open this link to activate your account.',
         ],
     },
+    added: {
+        ES: ['Un local te ha dado acceso', 'Un local te ha dado acceso. Entra en Zentabo con tu cuenta de siempre.'],
+        EN: ['A venue has given you access', 'A venue has given you access. Log in to Zentabo with your account.'],
+    },
     recover: {
         ES: [
             'Recupera tu contraseña',

@@ -10,6 +10,8 @@ export const userRules: Rules = {
     meet({ objid, email }, work) {
         // Whoever registered this address may be a stranger, who would read the venue once its owner opens the mail.
         if (work.accounts.isUnproved(objid)) invite(email as string, work, () => work.accounts.handOver(objid));
+        else if (work.accounts.mayInvite(work.caller.user, email as string))
+            work.after.push(() => work.accounts.welcome(objid));
     },
     prepare(values, before, _change, work) {
         const { accounts, after, caller } = work;
