@@ -16,7 +16,7 @@ it('a customer settles an account, and its invoice is printed and read back', as
     await page.getByText('Pagado en efectivo').click();
     await page.getByTestId('modal-alert-button-si').click();
     await page.getByTestId('payaccount-pending-show').waitFor({ state: 'detached' });
-    expect(await page.getByTestId('payaccount-pay-button').isDisabled()).toBe(true);
+    await expect.poll(() => page.getByTestId('payaccount-pay-button').isDisabled()).toBe(true);
 
     await page.getByTestId('payaccount-paid-show').click();
     const invoice = page.getByTestId('payaccount-paid-payment').first();

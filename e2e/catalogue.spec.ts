@@ -49,7 +49,7 @@ it('exports the catalogue, and imports it into a new venue with its groups, pric
     await catalogue.choose('raciones', 'entrecot_a_la_brasa');
     const shown = page.locator('ui-product-edit');
     await expect.poll(() => shown.textContent()).toContain('Patatas fritas');
-    expect(await page.getByTestId('productedit-price-text').textContent()).toContain('17.90');
+    await expect.poll(() => page.getByTestId('productedit-price-text').textContent()).toContain('17.90');
     await page.context().close();
 });
 

@@ -76,7 +76,7 @@ describe('typed on a keyboard', () => {
         const controls = await Controls.open(PHONE);
         const price = controls.page.locator('ui-input', { hasText: 'Precio' }).getByTestId('keyboard-price');
         await price.tap();
-        expect(await price.getAttribute('inputmode')).toBe('numeric');
+        await expect.poll(() => price.getAttribute('inputmode')).toBe('numeric');
         await price.press('5');
         await expect.poll(() => controls.amount('Precio')).toBe('85.05');
     });
@@ -264,7 +264,7 @@ it('an address is found by its text, without a map, and accepted', async () => {
 it('a costly panel is asked for when it comes into view', async () => {
     const { page } = await Controls.open();
     const seen = page.getByTestId('controls-seen');
-    expect(await seen.innerText()).toBe('false');
+    await expect.poll(() => seen.innerText()).toBe('false');
     await seen.scrollIntoViewIfNeeded();
     await seen.getByText('true').waitFor();
 });

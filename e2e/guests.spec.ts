@@ -44,8 +44,10 @@ it('four at a table order on their phones, and one of them asks for the whole bi
     for (const bill of await payer.at('payment-select-ticket').all()) await bill.click();
     await payer.tap('payment-show-button', 'payment-card-button');
     await payer.at('guest-view-waiter').waitFor();
+    await expect
+        .poll(async () => (await ordersOf(table)).map(({ status }) => status))
+        .toEqual(['PP', 'PP', 'PP', 'PP']);
     const orders = await ordersOf(table);
-    expect(orders.map(({ status }) => status)).toEqual(['PP', 'PP', 'PP', 'PP']);
     const calls = owner.all('ASKWAITER').filter(({ ticket }) => orders.some(({ objid }) => objid === ticket));
     expect(calls.map(({ reason, status }) => [reason, status])).toEqual(Array(4).fill(['PAYCARD', 'AC']));
     // Nobody is asked to pay what is being paid.
@@ -76,7 +78,7 @@ it('a guest orders without a network, and pays online once it is back', async ()
     await guest.shown();
     await guest.tap('guest-view-paid');
     await guest.at('receipt-ticket-download').waitFor();
-    expect(await ordersOf(table)).toMatchObject([{ status: 'PD', payment: 'PAYPAL' }]);
+    await expect.poll(() => ordersOf(table)).toMatchObject([{ status: 'PD', payment: 'PAYPAL' }]);
     await guest.page.context().close();
 });
 
@@ -90,7 +92,7 @@ it('where guests pay first, the order waits for its payment also after a new sta
     await guest.tapHere('order-submit-ticket');
     await guest.tap('payment-show-button', 'paypal-button');
     await guest.page.getByRole('button', { name: 'Pagar', exact: true }).waitFor();
-    expect(await ordersOf(table)).toMatchObject([{ status: 'PR' }]);
+    await expect.poll(() => ordersOf(table)).toMatchObject([{ status: 'PR' }]);
     await guest.page.goBack();
     await guest.page.getByText('Continúa con tu pedido').click();
     guest.isLocated = false;

@@ -31,7 +31,7 @@ it('tells a wrong password from a missing network, and lets the right one in', a
     const button = page.getByTestId('login-submit-button');
     const place = await button.boundingBox();
     await login.login(OWNER, 'not-the-password');
-    expect(await login.error()).toBe('Los datos de acceso no son válidos.');
+    await expect.poll(() => login.error()).toBe('Los datos de acceso no son válidos.');
     expect(await button.boundingBox()).toEqual(place);
     await isAccessible(page);
     await page.context().setOffline(true);
@@ -40,7 +40,7 @@ it('tells a wrong password from a missing network, and lets the right one in', a
     await page.context().setOffline(false);
     await login.login(OWNER, DEMO_PASSWORD);
     await chooser.shown();
-    expect(await chooser.names()).toEqual(['Bar La Esquina', 'Taberna Izarra']);
+    await expect.poll(() => chooser.names()).toEqual(['Bar La Esquina', 'Taberna Izarra']);
     await page.context().close();
 });
 
@@ -64,7 +64,7 @@ it('goes on after a reload, also without a network, until the person logs out', 
     const restarted = await context.newPage();
     await restarted.goto(bar.url);
     const again = await new VenueChooser(restarted).shown();
-    expect(await again.names()).toEqual(['Bar La Esquina']);
+    await expect.poll(() => again.names()).toEqual(['Bar La Esquina']);
     await again.venue('bar_la_esquina').locator('img.picture').waitFor();
 
     await context.setOffline(false);
@@ -83,11 +83,11 @@ it('opens an account, which can start a venue, and whose mailed link activates i
     const email = 'nerea@zentabo.example';
     await login.register(email, 'long-enough');
     await chooser.shown();
-    expect(await chooser.names()).toEqual([]);
+    await expect.poll(() => chooser.names()).toEqual([]);
     await chooser.create();
     await (await new Venue(page).shown()).leave();
     await chooser.shown();
-    expect(await chooser.names()).toEqual([]);
+    await expect.poll(() => chooser.names()).toEqual([]);
     await page.context().close();
 
     const mailed = await bar.open('', PHONE);

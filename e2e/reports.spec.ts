@@ -39,7 +39,7 @@ it('keeps its figures while the network is away', async () => {
     await venue.page.getByText('Esperando conexión con el servidor').waitFor();
     await venue.page.context().setOffline(false);
     await brief.waitFor();
-    expect(await brief.innerText()).toBe(before);
+    await expect.poll(() => brief.innerText()).toBe(before);
 });
 
 it('downloads the month day by day, with sums that are those of its tickets', async () => {

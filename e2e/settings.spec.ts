@@ -43,7 +43,7 @@ it('leads a new owner from the registration to a venue that sells, prints and si
     for (const [file, state] of await certificates()) {
         await settings.choose('editinfo-certfile-select', 'cert.pem', file);
         await status(state).waitFor();
-        expect(await settings.part('editinfo-submit-button').isDisabled()).toBe(state === 'danger');
+        await expect.poll(() => settings.part('editinfo-submit-button').isDisabled()).toBe(state === 'danger');
     }
     await settings.accept();
 

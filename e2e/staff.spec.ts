@@ -29,7 +29,7 @@ it('a waiter is invited, takes orders, may no longer put them on account, and is
     await phone.getByTestId('activate-login-button').click();
     await (await new LoginScreen(phone).shown()).login(email, password);
     const chooser = await new VenueChooser(phone).shown();
-    expect(await chooser.names()).toEqual(['Bar La Esquina']);
+    await expect.poll(() => chooser.names()).toEqual(['Bar La Esquina']);
     await chooser.venue('bar_la_esquina').click();
     const waiter = await new Venue(phone).shown();
 
@@ -60,7 +60,7 @@ it('a waiter is invited, takes orders, may no longer put them on account, and is
     await phone.getByTestId('modal-alert-button-ok').click();
     await (await new LoginScreen(phone).shown()).login(email, password);
     await chooser.shown();
-    expect(await chooser.names()).toEqual([]);
+    await expect.poll(() => chooser.names()).toEqual([]);
     await expect.poll(() => page.getByTestId('tabwaiters-waiter-thumb').allInnerTexts()).not.toContain('Sin nombre');
     for (const { page } of [owner, waiter]) await page.context().close();
 });

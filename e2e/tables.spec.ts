@@ -60,7 +60,7 @@ it('draws an area, forgets it, and draws it again while somebody else furnishes 
     };
     await draw();
     await editor.cancel();
-    expect(await tab.title).toBe('Tienes 19 mesas');
+    await expect.poll(() => tab.title).toBe('Tienes 19 mesas');
     await draw();
     for (const [at, [x, y]] of [
         [10, 10],
@@ -71,7 +71,7 @@ it('draws an area, forgets it, and draws it again while somebody else furnishes 
         await editor.addVertex(at + 1, x, y);
     await editor.addItem('SOFA');
     await editor.save();
-    expect(await tab.title).toBe('Mostrando 2 mesas en Patio');
+    await expect.poll(() => tab.title).toBe('Mostrando 2 mesas en Patio');
 
     const rows = async (type: string) => {
         await owner.catchUp();

@@ -31,6 +31,6 @@ it('the cash is counted, the till closed, its report printed, and the next day b
 
     await page.reload();
     await TillTab.open(await till.venue.shown());
-    expect(await till.cash()).toBe(0);
-    expect(await last.textContent()).not.toBe(earlier);
+    await expect.poll(() => till.cash()).toBe(0);
+    await expect.poll(() => last.textContent()).not.toBe(earlier);
 }, 90_000);
