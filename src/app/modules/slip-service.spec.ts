@@ -118,6 +118,21 @@ it('tells of a cancelled order under its own title, and of nothing that was take
     ]);
 });
 
+it('prints what waits for a printer that has a new record by then, as when one of its products was saved anew', async () => {
+    failures = 1;
+    await placed(sell('Merluza', 'KIT'));
+    await quiet();
+    failures = 0;
+    bar.data.Apply(
+        { table: 'PRINTER', objid: '2', rasppi: '1', status: 'DE', type: 'KIT', device: 'cocina' },
+        { table: 'PRINTER', objid: '3', rasppi: '1', status: 'AC', type: 'KIT', device: 'cocina' },
+        { table: 'RASPPI', objid: '1', place: '1', status: 'ONLINE', printers: ['3'] },
+    );
+    minute.next();
+    await quiet();
+    expect(told('cocina', 'Merluza')).toBe(1);
+});
+
 it.each([
     ['the money is taken here', 'PAYCARD', 1],
     ['the server prints what guests have paid online', 'PAYPAL', 0],

@@ -15,7 +15,8 @@ import { viewService } from './view-service';
 const SOURCE = 'orders';
 const NUMBERED_MS = 1_500;
 
-const keyOf = ({ objid, device }: Printer): string => objid ?? device ?? '';
+/** A printer gets a new record whenever one of its products is saved anew: the device stays. */
+const keyOf = ({ device, type }: Printer): string => `${device} ${type}`;
 
 /**
  * Tells those who prepare orders what was changed on this device, once and in the order in which it happened. What a
