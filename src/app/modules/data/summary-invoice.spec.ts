@@ -46,11 +46,18 @@ it('names the client of that time, and a base and a tax for each rate which add 
     expect(asked).toEqual([[new Date('2026-01-10T12:00:00Z'), new Date('2026-01-12T12:00:01Z')]]);
 });
 
-it('has the tickets of an invoice that the server does not know yet, and says when they could not be loaded', async () => {
+it('has the tickets of an invoice that the server does not know yet', async () => {
     const { data, invoice, large } = settled();
     data.Apply({ table: 'PLACE', objid: '1', status: 'AC', tickets: ['11'] });
-    const reports = { LoadCreatedTickets: async () => [] as Ticket[] | null, TicketObjects: async () => [] };
+    const reports = { LoadCreatedTickets: async () => [], TicketObjects: async () => [large] };
     expect((await summaryInvoice(reports, invoice))!.tickets).toEqual([large]);
-    reports.LoadCreatedTickets = async () => null;
-    expect(await summaryInvoice(reports, invoice)).toBeNull();
+});
+
+it.each([
+    ['its tickets', null],
+    ['the client of that time', ['11']],
+])('shows nothing when %s could not be loaded', async (_what, loaded) => {
+    const { data, invoice } = settled();
+    const LoadCreatedTickets = async () => loaded && loaded.map(id => data.Get<Ticket>('TICKET', id));
+    expect(await summaryInvoice({ LoadCreatedTickets, TicketObjects: async () => [] }, invoice)).toBeNull();
 });

@@ -30,22 +30,10 @@ export async function summaryInvoice(
     const tickets = [...loaded.filter(({ objid }) => !known.has(objid)), ...held]
         .filter(ticket => ticket.IsValid && ticket.IsPaid && ticket.invceac === payment)
         .sort((one, other) => Number(one.created) - Number(other.created));
-    return { tickets, client: await clientOf(reports, payment, tickets), taxes: taxesOf(tickets) };
-}
-
-async function clientOf(
-    reports: Pick<reportService, 'TicketObjects'>,
-    { account }: AccountInvoice,
-    [first]: readonly Ticket[],
-): Promise<Business | null> {
-    const record = first?.change ?? (await recordOf(reports, first));
-    return record?.client ?? account?.client ?? null;
-}
-
-async function recordOf(reports: Pick<reportService, 'TicketObjects'>, ticket: Ticket | undefined) {
-    if (!ticket?.objid) return null;
-    const [whole] = await reports.TicketObjects([ticket.objid]);
-    return whole?.change ?? null;
+    const [first] = tickets;
+    const whole = first?.objid && !first.change ? (await reports.TicketObjects([first.objid]))[0] : first;
+    if (first && !whole) return null;
+    return { tickets, client: whole?.change?.client ?? account?.client ?? null, taxes: taxesOf(tickets) };
 }
 
 /** Base and tax always add up to the total. */

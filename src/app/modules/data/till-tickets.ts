@@ -16,6 +16,8 @@ export class TillTickets {
     private _older: readonly Ticket[] = [];
     /** The server has been asked, and has not answered. */
     IsLoading = false;
+    /** The takings lack what the server has of the period. */
+    HasFailed = false;
 
     /** Those that the device holds are newer than what the server once answered. */
     Of(place: Place): readonly Ticket[] {
@@ -28,11 +30,12 @@ export class TillTickets {
     async Load(place: Place): Promise<void> {
         const [last] = closingsOf(place);
         const period = [place.objref, last?.objref].join();
-        if (period === this._period) return;
-        this._period = period;
-        this._older = [];
-        // Nobody waits any more for what was asked of an earlier period.
-        this.IsLoading = false;
+        if (period !== this._period) {
+            this._period = period;
+            this._older = [];
+            // Nobody waits any more for what was asked of an earlier period.
+            this.IsLoading = this.HasFailed = false;
+        } else if (this.IsLoading || !this.HasFailed) return;
         // Orders may be a little older than the venue's record by the clock of their device.
         const since = last?.created ?? new Date(Number(place.created) - DAY_MS);
         if (Date.now() - since.getTime() < HELD_MS) return;
@@ -41,7 +44,7 @@ export class TillTickets {
         const tickets = await this._reports.LoadUpdatedTickets(place, since, new Date(Date.now() + DAY_MS));
         if (this._period !== period) return;
         this.IsLoading = false;
-        if (tickets) this._older = tickets;
-        else this._period = null;
+        this.HasFailed = !tickets;
+        this._older = tickets ?? [];
     }
 }

@@ -136,8 +136,9 @@ it('asks before a counted amount is lost, also when another panel is opened', as
 });
 
 it('asks the server once for a long period, and again after a failure', async () => {
-    const { LoadUpdatedTickets, pay, settle, figure } = await open(24 * 6, null);
+    const { LoadUpdatedTickets, pay, settle, figure, part } = await open(24 * 6, null);
     expect(LoadUpdatedTickets).toHaveBeenCalledTimes(1);
+    expect(part('tabcash-missing-info')).not.toBeNull();
     const older = { objid: '70', status: 'PD', payment: 'PAYCASH', price: 20, paidon: new Date(Date.now() - HOUR_MS) };
     LoadUpdatedTickets.mockResolvedValue([older as Ticket]);
     for (const price of [1, 2]) {
@@ -146,5 +147,5 @@ it('asks the server once for a long period, and again after a failure', async ()
         await settle();
     }
     expect(LoadUpdatedTickets).toHaveBeenCalledTimes(2);
-    expect(figure('cash')).toBe('Pagos efectivo 23,00€');
+    expect([figure('cash'), part('tabcash-missing-info')]).toEqual(['Pagos efectivo 23,00€', null]);
 });

@@ -98,6 +98,14 @@ export class UiCashView extends languageSupport {
         return (this._audits ??= closingsOf(this.place).filter(({ IsValid }) => IsValid));
     }
 
+    protected get IsIncomplete(): boolean {
+        return this._tickets.HasFailed;
+    }
+
+    protected OnRetry(): void {
+        this._refresh();
+    }
+
     get CashChanges(): readonly CashChange[] {
         return openChanges(this.place);
     }
@@ -177,9 +185,10 @@ export class UiCashView extends languageSupport {
 
     private async _read(): Promise<void> {
         const isAsking = this._tickets.Load(this.place);
-        this._isReading.set(this._tickets.IsLoading);
+        // Another try hides nothing.
+        this._isReading.set(this._tickets.IsLoading && !this._tickets.HasFailed);
         await isAsking;
-        this._isReading.set(this._tickets.IsLoading);
+        this._isReading.set(this._tickets.IsLoading && !this._tickets.HasFailed);
         this._report = null;
         this.Redraw();
     }
