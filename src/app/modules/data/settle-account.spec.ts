@@ -94,9 +94,12 @@ it('settles everything at once, in numbered invoices', async () => {
 
 it('settles nothing when something was charged meanwhile, or when there is no number', async () => {
     const { data, account, charge } = owing(['2026-01-10', 100]);
-    const debt = debtOf(owedBy(account));
-    charge('2026-01-11', 5);
-    expect(await settleAccount(data, account, debt, 'PAYCASH')).toBe('overtaken');
+    const InTransaction: typeof data.InTransaction = work => {
+        charge('2026-01-11', 5);
+        return data.InTransaction(work);
+    };
+    expect(await settleAccount({ InTransaction }, account, debtOf(owedBy(account)), 'PAYCASH')).toBe('overtaken');
+    expect(data.numbers.A).toBe(0);
     data.NextInvoice = async () => null;
     expect(await settleAccount(data, account, debtOf(owedBy(account)), 'PAYCASH')).toBe('refused');
     expect([owedBy(account).length, account.invoices.length]).toEqual([2, 0]);

@@ -26,17 +26,17 @@ export async function settleAccount(
     debt: string,
     method: PaymentCode,
 ): Promise<Settled> {
-    const owed = owedBy(account);
-    if (debtOf(owed) !== debt) return 'overtaken';
-    const groups = invoiceGroups(owed);
-    // All numbers come before any ticket changes: without one nothing may count as paid.
+    const tickets = owedBy(account);
+    const groups = invoiceGroups(tickets);
     const invoices = groups.map(group => newInvoice(account, group));
-    for (const invoice of invoices) if (!(await invoice.SetInvoiceNumber())) return 'refused';
-    let isOvertaken = false;
-    const isSent = await data.InTransaction(transaction => {
-        const tickets = owedBy(account);
-        isOvertaken = debtOf(tickets) !== debt;
-        if (isOvertaken) return;
+    const isAgreed = () => debtOf(owedBy(account)) === debt;
+    let settled = 'overtaken' as Settled;
+    const isSent = await data.InTransaction(async transaction => {
+        if (!isAgreed()) return;
+        // All numbers come before any ticket changes: without one nothing may count as paid.
+        for (const invoice of invoices) if (!(await invoice.SetInvoiceNumber())) return void (settled = 'refused');
+        if (!isAgreed()) return;
+        settled = 'settled';
         for (const [at, group] of groups.entries()) {
             account.AddInvoice(invoices[at]);
             for (const ticket of group) ticket.invceac = invoices[at];
@@ -48,10 +48,9 @@ export async function settleAccount(
         }
         for (const item of [account, ...tickets]) transaction.SendCommit(item);
     }, true);
-    if (isOvertaken) return 'overtaken';
-    if (isSent) return 'settled';
+    if (isSent || settled !== 'settled') return settled;
     for (const invoice of invoices) account.DelChild('invoices', invoice);
-    for (const ticket of owed) oweAgain(ticket);
+    for (const ticket of tickets) oweAgain(ticket);
     return 'refused';
 }
 

@@ -4,19 +4,36 @@ import type { Place } from './place';
 
 const WRITTEN = ['address', 'postalcode', 'region'] as const;
 
+/** The client to write to. What else changed has to be sent along, or to be undone when it was refused. */
+export interface InvoiceClient {
+    readonly client: Business;
+    readonly changed: readonly DataObject[];
+    undo(): void;
+}
+
 /**
  * The client of the venue whom the typed one means. Invoices keep the address that they were written to: with another
- * one the typed client takes the place of the known one, also on its accounts. What else changed has to be sent along.
+ * one the typed client takes the place of the known one, also on its accounts.
  */
-export function clientOf(place: Place, typed: Business): { client: Business; changed: readonly DataObject[] } {
+export function clientOf(place: Place, typed: Business): InvoiceClient {
     const known = place.clients.filter(({ IsValid, name, taxid }) => {
         return IsValid && name === typed.name && taxid === typed.taxid;
     });
     const same = known.find(client => WRITTEN.every(field => (client[field] ?? '') === (typed[field] ?? '')));
-    if (same) return { client: same, changed: [] };
+    if (same) return { client: same, changed: [], undo: () => undefined };
     Object.assign(typed, { place, status: 'AC' });
-    const accounts = place.payaccounts.filter(({ client }) => client && known.includes(client));
-    for (const account of accounts) account.client = typed;
+    const accounts = place.payaccounts.flatMap(account => {
+        const { client } = account;
+        return client && known.includes(client) ? { account, client } : [];
+    });
+    for (const { account } of accounts) account.client = typed;
     for (const client of known) client.status = 'DE';
-    return { client: typed, changed: [...known, ...accounts] };
+    return {
+        client: typed,
+        changed: [...known, ...accounts.map(({ account }) => account)],
+        undo: () => {
+            for (const { account, client } of accounts) account.client = client;
+            for (const client of known) client.status = 'AC';
+        },
+    };
 }

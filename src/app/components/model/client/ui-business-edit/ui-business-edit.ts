@@ -110,8 +110,8 @@ export class UiBusinessEdit extends languageSupport implements OnChanges {
     }
 
     OnSelect(client: Business): void {
-        this._load(client);
         this.BusinessForm.markAsDirty();
+        this._load(client);
         this._edited.set(null);
     }
 

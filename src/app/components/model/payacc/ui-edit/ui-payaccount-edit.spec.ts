@@ -114,3 +114,53 @@ it('shows no debt and takes no money for it while tickets are still loading', as
     await load(1);
     expect(part('payaccount-pending-title')!.textContent).toContain('30');
 });
+
+it('takes what others change while nobody types, and keeps what somebody has typed', async () => {
+    const { form, tap, data, settle, part } = await open();
+    await tap('payaccount-edit-button');
+    const rename = async (name: string) => {
+        data.Apply({ table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC', name, isbusiness: '1', client: '4' });
+        await settle();
+        await settle();
+    };
+    await rename('Peña 2');
+    expect([form.controls.name.value, form.dirty]).toEqual(['Peña 2', false]);
+    const taxid = part('clientedit-taxid-text')!.querySelector('input')!;
+    taxid.value = 'B';
+    taxid.dispatchEvent(new Event('input'));
+    await rename('Peña 3');
+    expect([form.controls.name.value, form.dirty]).toEqual(['Peña 2', true]);
+});
+
+it('shows the account as it was when a refused save is given up', async () => {
+    const { form, tap, data, account, part, settle, closed } = await open();
+    await tap('payaccount-edit-button');
+    form.controls.name.setValue('Other');
+    form.markAsDirty();
+    const address = part('clientedit-address-text')!.querySelector('input')!;
+    address.value = 'Calle 2';
+    address.dispatchEvent(new Event('input'));
+    data.refuses = true;
+    await settle();
+    await tap('payaccount-edit-submit');
+    expect([closed.mock.calls.length, form.controls.name.value, part('payaccount-edit-submit') !== null]).toEqual([
+        ...[0, 'Other', true],
+    ]);
+    await tap('payaccount-edit-cancel');
+    expect([form.controls.name.value, account.client?.objid, account.client?.status]).toEqual(['Peña', '4', 'AC']);
+});
+
+it('offers to delete an account once all tickets are here and none of them is owed', async () => {
+    const { tap, part, load, data, settle } = await open();
+    await tap('payaccount-edit-button');
+    for (const objid of ['10', '11']) {
+        const paid = { status: 'PD', payment: 'PAYCASH', account: '3', price: '1.00', paidon: '2026-12-31 12:00:00' };
+        data.Apply({ table: 'TICKET', objid, place: '1', ...paid });
+    }
+    await settle();
+    expect(part('payaccount-delete-button')).not.toBeNull();
+    await load(0.5);
+    expect(part('payaccount-delete-button')).toBeNull();
+    await load(1);
+    expect(part('payaccount-delete-button')).not.toBeNull();
+});

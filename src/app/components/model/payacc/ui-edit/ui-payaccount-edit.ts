@@ -1,5 +1,15 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    EventEmitter,
+    Input,
+    Output,
+    inject,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { merge } from 'rxjs';
 import { dataService } from '../../../../modules/data-service';
 import { owedBy } from '../../../../modules/model/account-tickets';
 import { Business } from '../../../../modules/model/business';
@@ -19,6 +29,10 @@ import { UiAccountTickets } from './ui-account-tickets';
 
 /** After these a ticket no longer waits on the account. */
 const LEAVING: readonly TicketAction[] = ['REOPEN', 'PAYMENT', 'CANCEL'];
+
+const writtenOf = ({ name, taxid, address, postalcode, region }: Business) => ({
+    ...{ name, taxid, address, postalcode, region },
+});
 
 /** The account of a customer who pays later. */
 @Component({
@@ -48,7 +62,10 @@ export class UiPayAccountEdit extends EditForm {
     /** Never the account's own: what is typed may be given up. */
     protected readonly client = signal<Business | null>(null);
     private readonly _isClientValid = signal(false);
+    private readonly _clientForm = viewChild(UiBusinessEdit);
     private _shown: PayAccount | null = null;
+    /** What the form was filled with: filling it anew with the same would only take the focus. */
+    private _filled = '';
 
     constructor() {
         super();
@@ -57,6 +74,12 @@ export class UiPayAccountEdit extends EditForm {
             account => account.OnRefresh,
             () => this._follow(),
         );
+        this.FollowHeld(
+            () => this.account.place,
+            place => merge(place.OnTargetRefresh('TICKET'), place.OnTargetRefresh('CLIENT')),
+            () => this._follow(),
+        );
+        this.Follow(this._sync.OnRefreshPercent);
         this.Follow(this.AccountForm.valueChanges);
         this.Follow(this.view.OnTheme);
         this.Follow(this.view.OnCloseRequest, async () => {
@@ -88,29 +111,38 @@ export class UiPayAccountEdit extends EditForm {
     protected _Fill(): void {
         const { name, isbusiness, client } = this.account;
         this.AccountForm.setValue({ name, isbusiness });
-        const typed = new Business(null, this._data);
-        if (client) {
-            const { name, taxid, address, postalcode, region } = client;
-            Object.assign(typed, { name, taxid, address, postalcode, region });
-        }
-        this.client.set(typed);
+        this.client.set(Object.assign(new Business(null, this._data), client && writtenOf(client)));
+        this._filled = this._held;
+    }
+
+    private get _held(): string {
+        const { name, isbusiness, client } = this.account;
+        return JSON.stringify([name, isbusiness, client && writtenOf(client)]);
     }
 
     protected async _Save(): Promise<boolean> {
         const { account, place } = this;
-        const { name, isbusiness } = this.AccountForm.getRawValue();
+        const { name, isbusiness, client } = account;
+        const typed = this.AccountForm.getRawValue();
+        let undo = (): void => undefined;
         const isSent = await this._data.InTransaction(transaction => {
-            const { client, changed } = isbusiness ? clientOf(place, this.client()!) : { client: null, changed: [] };
-            Object.assign(account, { name, isbusiness, client });
-            for (const item of new Set([...changed, account])) transaction.SendCommit(item);
+            const chosen = typed.isbusiness ? clientOf(place, this.client()!) : null;
+            if (chosen) undo = chosen.undo;
+            Object.assign(account, typed, { client: chosen?.client ?? null });
+            for (const item of new Set([...(chosen?.changed ?? []), account])) transaction.SendCommit(item);
         });
         if (isSent) place.AddPayAccount(account);
+        else {
+            undo();
+            Object.assign(account, { name, isbusiness, client });
+        }
         return isSent;
     }
 
     protected OnBusinessChange(isValid: boolean): void {
         this._isClientValid.set(isValid);
-        if (this.EditMode()) this.MarkChanged();
+        // It also reports what it was filled with.
+        if (this._clientForm()?.BusinessForm.dirty) this.MarkChanged();
     }
 
     protected OnEdition(): void {
@@ -155,7 +187,7 @@ export class UiPayAccountEdit extends EditForm {
             // Only the owner makes accounts: the server takes them from nobody else.
             this._edit(this.account.ToInsert && this.IsOwner);
             this.Reset();
-        } else if (!this.EditMode()) this.Refill();
+        } else if (this._held !== this._filled) this.Refill();
     }
 
     private _edit(isOn: boolean): void {

@@ -69,17 +69,20 @@ export class UiTicketInvoice extends languageSupport {
     protected async OnTicketInvoice(): Promise<void> {
         const { ticket } = this;
         const { pendpay } = ticket;
+        let undo = (): void => undefined;
         this.busy.set(true);
         try {
             const isSent = await this._data.InTransaction(transaction => {
-                const { client, changed } = clientOf(ticket.place!, this.business()!);
-                makeInvoice(ticket, client);
-                for (const item of changed) transaction.SendCommit(item);
+                const chosen = clientOf(ticket.place!, this.business()!);
+                undo = chosen.undo;
+                makeInvoice(ticket, chosen.client);
+                for (const item of chosen.changed) transaction.SendCommit(item);
                 // A ticket of the past becomes a living one, or its new number would stay behind.
                 if (ticket.IsVolatile) transaction.ForceCommit(ticket);
                 else transaction.SendCommit(ticket);
             });
             if (!isSent) {
+                undo();
                 // The money still waits for the invoice.
                 if (pendpay) unpay(ticket);
                 ticket.pendpay = pendpay;
