@@ -83,6 +83,27 @@ it.each([
     expect(place.printsvc?.ActivePrinters).toHaveLength(2);
 });
 
+it('an order still fills offers, and pays its supplements, with what it held before a product was saved anew', async () => {
+    const { saver, place, burger, cheese, data, order, sell, offer, supplement } = open();
+    Object.assign(burger.Record, { name: 'Burger' });
+    const beer = sell(3);
+    const both = { table: 'OFFER', objid: offer.objid!, place: '1', status: 'AC', price: '11', allday: '1' } as const;
+    data.Apply(
+        { table: 'OFFERPRODUCT', objid: '950', offer: offer.objid, product: beer.objid, status: 'AC', grouped: '1' },
+        { ...both, products: ['950'] },
+    );
+    supplement('ITEMFIXED', 0.5, burger);
+    const ticket = order([burger, cheese]);
+    expect(ticket.price).toBe(10.5);
+    const draft = draftOf(burger);
+    draft.price = 9.2;
+    await saver.SaveProduct(place, burger, draft);
+    ticket.CartAdd(ticket.ToCart(beer, []));
+    expect([offer.status, ticket.offers.length, ticket.price]).toEqual(['DE', 1, 12.5]);
+    ticket.CartAdd(ticket.ToCart(draft, []));
+    expect(ticket.price).toBe(12 + 9.2 + 2 * 0.5);
+});
+
 it('leaves out what is switched off, with the conditions and ready-made choices that name it', async () => {
     const { saver, place, burger, data, sent } = open();
     const select = new ProductSelect(null, data);

@@ -5,7 +5,7 @@ import type { OfferProduct } from './offer-product';
 import type { Place } from './place';
 import { OfferMatcher, priced } from './offer-matcher';
 import type { Product } from './product';
-import { OptionMap, mapOptions } from './product-links';
+import { OptionMap, isSameOption, mapOptions } from './product-links';
 import type { ProductOption } from './product-option';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 import { TimedObject } from './timed-object';
@@ -74,7 +74,9 @@ export class Offer extends OfferData {
 
     /** Whether the option costs nothing in this offer. */
     IncludesOption(option: ProductOption | null): boolean {
-        return this.products.some(({ options }) => options.some(link => this._Stands(link) && link.prodopt === option));
+        return this.products.some(({ options }) =>
+            options.some(link => this._Stands(link) && isSameOption(link.prodopt, option)),
+        );
     }
 
     /**

@@ -21,8 +21,24 @@ export function mapOptions(old: Product, next: Product): OptionMap {
     return map;
 }
 
+/**
+ * Whether two records stand for one product. Saving a product leaves the old record to the orders that were taken before:
+ * one of the two is gone then, and the name tells.
+ */
+export function isSame(one: Product | null, other: Product | null): boolean {
+    if (one === other || !one || !other) return one === other;
+    const isReplaced = !one.IsValid || !other.IsValid;
+    return isReplaced && Boolean(one.name) && one.name === other.name && one.parent === other.parent;
+}
+
+/** The same for the options of a product. */
+export function isSameOption(one: ProductOption | null, other: ProductOption | null): boolean {
+    if (one === other || !one || !other) return one === other;
+    return one.name === other.name && one.category?.name === other.category?.name && isSame(one.product, other.product);
+}
+
 /** Whether a list of products and groups takes in a product: itself, or a group above it. */
 export function takesIn(list: readonly (Product | null)[], product: Product | null): boolean {
     if (!product) return false;
-    return list.some(entry => entry !== null && (entry === product || (entry.isgroup && product.IsChild(entry))));
+    return list.some(entry => isSame(entry, product) || (entry?.isgroup && product.IsChild(entry)));
 }
