@@ -1,3 +1,4 @@
+import { MOST_LOG_LINES } from '@wire/log-lines';
 import type { ChangeRecord } from '@wire/records';
 import { toServerTime } from '@wire/time';
 import { strToU8, zipSync } from 'fflate';
@@ -339,7 +340,8 @@ describe('files and pictures', () => {
         const device = bar.server.device();
         const logs = [{ level: 'Info', message: 'hello', extras: {} }];
         const { authtok } = await device.ask('logger/writer.php', {}, { command: 'INI', source: '../night' });
-        expect((await device.ask('logger/writer.php', {}, { command: 'LOG', authtok, logs })).errorcode).toBe(0);
+        const night = Array(MOST_LOG_LINES).fill(logs[0]);
+        expect((await device.ask('logger/writer.php', {}, { command: 'LOG', authtok, logs: night })).errorcode).toBe(0);
         expect((await device.ask('logger/writer.php', {}, { command: 'LOG', authtok: 'x.y', logs })).errorcode).toBe(
             10,
         );

@@ -1,4 +1,5 @@
 import { ErrorCode } from '@wire/errors';
+import { MOST_LOG_LINES } from '@wire/log-lines';
 import { createHmac, randomBytes } from 'node:crypto';
 import { appendFileSync, existsSync, readdirSync, renameSync, statSync, unlinkSync } from 'node:fs';
 import { Limit } from '../../accounts/limits';
@@ -7,7 +8,6 @@ import type { DataFolder } from '../../folder';
 import { record, text } from '../../input';
 
 const LARGEST = 5 * 1024 * 1024;
-const MOST_LINES = 2000;
 /** Anybody may open a campaign, so their number has an end, and the oldest gives way. */
 const MOST_FILES = 60;
 const campaigns = new Limit(10, 3600);
@@ -39,7 +39,7 @@ function makeRoom(folder: DataFolder): void {
 }
 
 function write(folder: DataFolder, campaign: string, device: string | undefined, logs: unknown): void {
-    if (!Array.isArray(logs) || logs.length > MOST_LINES) throw new Refusal(ErrorCode.InvalidParameters);
+    if (!Array.isArray(logs) || logs.length > MOST_LOG_LINES) throw new Refusal(ErrorCode.InvalidParameters);
     if (logs.length === 0) return;
     const path = folder.path('log', `${campaign}.log`);
     if (existsSync(path)) {

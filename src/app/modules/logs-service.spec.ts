@@ -1,4 +1,5 @@
 import { Injector } from '@angular/core';
+import { MOST_LOG_LINES } from '@wire/log-lines';
 import { Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { logRecord } from './common/console-capture';
@@ -89,8 +90,8 @@ it('keeps no line without a campaign, and a bounded number while the server is a
     await tick();
     await tick();
     expect(stored).toBe('slow');
-    expect(lines(sent.at(-1))).toHaveLength(3000);
-    expect(sent.at(-1)?.logs?.[0].message).toBe('1000');
+    expect(lines(sent.at(-1))).toHaveLength(MOST_LOG_LINES);
+    expect(sent.at(-1)?.logs?.[0].message).toBe(`${4000 - MOST_LOG_LINES}`);
 });
 
 it('loses no line to a dead connection or an expired token', async () => {

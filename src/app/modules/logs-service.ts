@@ -1,12 +1,12 @@
 import { Injectable, OnDestroy, inject } from '@angular/core';
 import { ErrorCode } from '@wire/errors';
+import { MOST_LOG_LINES } from '@wire/log-lines';
 import { Subscription } from 'rxjs';
 import { LogRecord, LogLevel, captureConsole, logRecord } from './common/console-capture';
 import { storeService } from './store-service';
 import { Answer, syncService } from './sync-service';
 
 const PATH = 'logger/writer.php';
-const KEPT_LINES = 3000;
 
 /** While a campaign runs on this device, what the application writes to the console also goes to the server. */
 @Injectable({ providedIn: 'root' })
@@ -111,6 +111,6 @@ export class logsService implements OnDestroy {
     }
 
     private _trim(): void {
-        if (this._queue.length > KEPT_LINES) this._queue.splice(0, this._queue.length - KEPT_LINES);
+        if (this._queue.length > MOST_LOG_LINES) this._queue.splice(0, this._queue.length - MOST_LOG_LINES);
     }
 }
