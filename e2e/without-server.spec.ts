@@ -66,3 +66,13 @@ it('a server that is away is told in words alone', async () => {
     await start();
     await page.context().close();
 });
+
+it('a browser that keeps no files of the application still says what went wrong', async () => {
+    const page = await bar.open('', { ...PHONE, serviceWorkers: 'block' });
+    const login = await new LoginScreen(page).shown();
+    await page.waitForLoadState('networkidle');
+    await page.context().setOffline(true);
+    await login.register('new@bar.example', 'long-enough');
+    await page.getByText('Error de conexión con el servidor').waitFor();
+    await page.context().close();
+});

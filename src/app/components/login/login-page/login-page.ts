@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { insist } from '../../../modules/common/insist';
 import { languageSupport } from '../../../modules/common/language-support';
+import { overlayService } from '../../../modules/common/overlay-service';
 import type { Place } from '../../../modules/model/place';
 import type { User } from '../../../modules/model/user';
 import { viewService } from '../../../modules/view-service';
@@ -33,6 +34,7 @@ export class LoginPage extends languageSupport {
     @Input() user: User | null = null;
     @Input() place: Place | null = null;
 
+    private readonly _overlays = inject(overlayService);
     protected readonly view = inject(viewService);
     protected readonly screens = {
         user: () => import('../user-screen/user-screen').then(file => file.UserScreen),
@@ -78,5 +80,6 @@ export class LoginPage extends languageSupport {
     private _loadAhead(): void {
         void insist<unknown>(this.screens.user);
         void insist<unknown>(this.screens.place);
+        void this._overlays.LoadAhead();
     }
 }
