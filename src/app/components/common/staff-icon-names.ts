@@ -35,6 +35,7 @@ export {
     peopleCircle,
     peopleCircleOutline,
     personAddOutline,
+    playOutline,
     pricetagOutline,
     pricetagsOutline,
     qrCodeOutline,

@@ -5,7 +5,7 @@ import { priceParts } from '../../../modules/model/price-parts';
 /** An amount as it stands in columns and sums: its cents are smaller. The classes `sum` and `total` make it larger. */
 @Component({
     selector: 'ui-amount',
-    template: `{{ sign() }}{{ parts().Int }}<small>,{{ parts().Dec }}{{ currency }}</small>`,
+    template: `{{ sign() }}{{ parts().Int }}<small>{{ point() ? '.' : ',' }}{{ parts().Dec }}{{ currency }}</small>`,
     host: { class: 'zb-amount' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -13,6 +13,8 @@ export class UiAmount {
     readonly amount = input.required<number | null>();
     /** It is added to another amount. */
     readonly signed = input(false, { transform: booleanAttribute });
+    /** It stands beside amounts that are written with a decimal point. */
+    readonly point = input(false, { transform: booleanAttribute });
     protected readonly parts = computed(() => priceParts(this.amount()));
     protected readonly sign = computed(() => (this.parts().Neg ? '-' : this.signed() ? '+' : ''));
     private readonly _lang = inject(languageService);

@@ -27,6 +27,7 @@ export class UiTicketModal extends DialogScreen {
     private readonly _overlays = inject(overlayService);
     readonly ShowOptions = signal(false);
     readonly OnInvoice = signal(false);
+    protected readonly isPrinting = signal(false);
     private _isViewing = false;
 
     constructor() {
@@ -64,6 +65,7 @@ export class UiTicketModal extends DialogScreen {
     }
 
     protected PrintTicket(): void {
+        this.isPrinting.set(true);
         this.ticket.DoPrint();
         this.Cancel();
     }

@@ -150,8 +150,8 @@ it('shows the account as it was when a refused save is given up', async () => {
     expect([form.controls.name.value, account.client?.objid, account.client?.status]).toEqual(['Peña', '4', 'AC']);
 });
 
-it('offers to delete an account once all tickets are here and none of them is owed', async () => {
-    const { tap, part, load, data, settle } = await open();
+it('deletes an account once all tickets are here and none of them is owed', async () => {
+    const { tap, part, load, data, settle, account, place, closed } = await open();
     await tap('payaccount-edit-button');
     for (const objid of ['10', '11']) {
         const paid = { status: 'PD', payment: 'PAYCASH', account: '3', price: '1.00', paidon: '2026-12-31 12:00:00' };
@@ -162,5 +162,10 @@ it('offers to delete an account once all tickets are here and none of them is ow
     await load(0.5);
     expect(part('payaccount-delete-button')).toBeNull();
     await load(1);
-    expect(part('payaccount-delete-button')).not.toBeNull();
+    data.refuses = true;
+    await tap('payaccount-delete-button');
+    expect([account.status, place.payaccounts, closed.mock.calls.length]).toEqual(['AC', [account], 0]);
+    data.refuses = false;
+    await tap('payaccount-delete-button');
+    expect([account.status, place.payaccounts, closed.mock.calls.length]).toEqual(['DE', [], 1]);
 });

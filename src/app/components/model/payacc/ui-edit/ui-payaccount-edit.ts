@@ -161,8 +161,17 @@ export class UiPayAccountEdit extends EditForm {
     }
 
     protected OnBlock(): void {
-        this.account.status = this.account.IsBlocked ? 'AC' : 'BL';
-        void this.account.DoCommit();
+        void this._setStatus(this.account.IsBlocked ? 'AC' : 'BL');
+    }
+
+    /** False when that was refused: then nothing has changed. */
+    private async _setStatus(status: string): Promise<boolean> {
+        const { account } = this;
+        const before = account.status;
+        account.status = status;
+        if (await account.DoCommit()) return true;
+        account.status = before;
+        return false;
     }
 
     async OnDelete(): Promise<void> {
@@ -171,9 +180,8 @@ export class UiPayAccountEdit extends EditForm {
         if (!(await this._alert.Ask(this.tr('@place_account_delete_confirm'), message))) return;
         // Somebody may have charged a ticket meanwhile.
         if (!this.CanRemove) return this.Redraw();
-        this.account.status = 'DE';
+        if (!(await this._setStatus('DE'))) return;
         this.place.DelPayAccount(this.account);
-        void this.account.DoCommit();
         this.closed.emit();
     }
 

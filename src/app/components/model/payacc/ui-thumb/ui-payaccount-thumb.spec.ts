@@ -21,5 +21,5 @@ it('shows what a blocked account owes as soon as all tickets are here, and what 
     await load(1);
     charge('11', '0.10');
     await settle();
-    expect(part('payaccount-thumb-debt')!.textContent).toMatch(/^0[,.]80€$/);
+    expect(part('payaccount-thumb-debt')!.textContent).toBe('0.80€');
 });

@@ -23,7 +23,7 @@ import { UiAmount } from '../../../common/ui-amount/ui-amount';
                     <small>{{ tr(account.isbusiness ? '@place_account_business' : '@place_account_personal') }}</small>
                 </b>
                 @if (sync.LoadPercent.pst === 1) {
-                    <ui-amount class="sum" data-id="payaccount-thumb-debt" [amount]="AmountPending" />
+                    <ui-amount class="sum" point data-id="payaccount-thumb-debt" [amount]="AmountPending" />
                 } @else {
                     <span class="zb-spinner"></span>
                 }
