@@ -56,7 +56,8 @@ export class printService {
         drawer = false,
     ): Promise<void> {
         const title = ticket.orderno ?? '';
-        await this._once(`receipt ${ticket.objref}`, device, async () => {
+        // What a payment and an invoice that follow each other print is not the same.
+        await this._once(`receipt ${ticket.objref} ${elem?.innerHTML}`, device, async () => {
             this._log('ticket printing', device, source);
             const html = await this._printed({
                 place: ticket.place,

@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 import { DOCUMENT, Injector } from '@angular/core';
 import { Subject } from 'rxjs';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { alertService } from './common/alert-service';
 import { languageService } from './common/language-service';
 import { dataService } from './data-service';
 import type { Product } from './model/product';
 import { openBar } from './model/testing/test-bar';
-import type { Ticket } from './model/ticket';
+import { Ticket } from './model/ticket';
 import * as staff from './model/ticket-actions';
 import type { TicketProduct } from './model/ticket-product';
 import { printService } from './print-service';
@@ -24,8 +25,12 @@ let stored: readonly StoredSlip[];
 let paper: Record<string, Element[]>;
 let failures: number;
 let close: () => void;
+let venue: Partial<dataService>;
+let numbers: number;
+const Tell = vi.fn();
 const minute = new Subject<void>();
 const OnOnline = new Subject<boolean>();
+const view = { OnOnline, IsOnline: true };
 
 /** The printing of a page that has just been opened. */
 function open(): void {
@@ -43,21 +48,30 @@ function open(): void {
         GetSlips: async () => stored,
         SetSlips: async (slips: StoredSlip[]) => void (isOpen && (stored = slips)),
     };
+    const { data, place } = bar;
+    Object.assign(data.Clock, { OnOneMinuteTick: minute });
+    venue = { GetByRef: data.storage.GetByRef.bind(data.storage), place };
+    Object.assign(venue, { Clock: data.Clock });
     const injector = Injector.create({
         providers: [
             { provide: slipService, deps: [] },
             { provide: DOCUMENT, useValue: document },
-            { provide: dataService, useValue: { Clock: { OnOneMinuteTick: minute } } },
-            { provide: languageService, useValue: { tr: (key: string) => key } },
+            { provide: alertService, useValue: { Tell } },
+            { provide: dataService, useValue: venue },
+            {
+                provide: languageService,
+                useValue: { tr: (key: string, args: string[] = []) => [key, ...args].join(' ') },
+            },
             { provide: printService, useValue: print },
             { provide: storeService, useValue: store },
-            { provide: viewService, useValue: { OnOnline, IsOnline: true } },
+            { provide: viewService, useValue: view },
         ],
     });
-    const followed = injector.get(slipService).Follow(bar.place);
+    const slips = injector.get(slipService);
+    slips.Follow(bar.place);
     close = () => {
         isOpen = false;
-        followed.unsubscribe();
+        slips.ngOnDestroy();
     };
 }
 
@@ -65,6 +79,12 @@ beforeEach(() => {
     for (const way of ['log', 'warn'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
     bar = openBar();
     bar.place.SetConfigOption('optionTrackTicket', true);
+    numbers = 0;
+    bar.data.CreateTicket = async () => {
+        const number = ++numbers;
+        await new Promise(resolve => setTimeout(resolve, dice.Below(3)));
+        return { objid: `${9000 + number}`, orderno: `20270101-${number}`, series: null, invceno: null };
+    };
     const printer = { table: 'PRINTER', rasppi: '1', status: 'AC' } as const;
     bar.data.Apply(
         { ...printer, objid: '1', type: 'BAR', device: 'barra', updates: '1' },
@@ -76,6 +96,8 @@ beforeEach(() => {
     paper = { barra: [], cocina: [] };
     open();
 });
+
+afterEach(() => close());
 
 function sell(name: string, type: string): Product {
     const product = bar.sell(2);
@@ -162,37 +184,122 @@ it('where payment comes first, a unit taken off before does not keep an equal on
     expect(told('cocina', 'Merluza')).toBe(1);
 });
 
-it.each(Array.from({ length: 8 }, (_, at) => at + 1))(
-    'at the end of an evening the slips add up to the orders (seed %i)',
-    async seed => {
+it('prints what was sent just before its venue was left', async () => {
+    const order = staff.placeOrder(bar.order(sell('Merluza', 'KIT')));
+    const sent = order.DoCommit(false);
+    Object.assign(venue, { place: null });
+    await sent;
+    await quiet();
+    expect(told('cocina', 'Merluza')).toBe(1);
+});
+
+it('prints what was ordered without a network under its number, also after the page was opened again', async () => {
+    failures = 1;
+    vi.spyOn(bar.data, 'CreateTicket').mockResolvedValue(null);
+    Object.assign(view, { IsOnline: false });
+    const order = staff.placeOrder(bar.order(sell('Merluza', 'KIT')));
+    await order.DoCommit(false);
+    await quiet();
+    close();
+    open();
+    await quiet();
+    failures = 0;
+    Object.assign(view, { IsOnline: true });
+    OnOnline.next(true);
+    await quiet();
+    order.OnCreated({ objid: '70', orderno: '20270101-7', series: null, invceno: null });
+    bar.data.Tick();
+    await quiet();
+    expect([paper['cocina'][0].querySelector('b')!.textContent, order.printed]).toEqual(['20270101-7', true]);
+});
+
+it('says which orders have waited too long for a printer', async () => {
+    failures = 1;
+    await placed(sell('Merluza', 'KIT'));
+    await quiet();
+    vi.setSystemTime(Date.now() + 9 * 3_600_000);
+    minute.next();
+    await quiet();
+    vi.useRealTimers();
+    expect([stored, Tell.mock.calls]).toEqual([[], [['@print_change_error', '@print_change_late #1']]]);
+});
+
+it.each([
+    ['an order that waits for its money comes onto one that was opened again', false],
+    ['it is the other way round', true],
+])('where payment comes first, each dish is cooked once when %s', async (_, isTurned) => {
+    bar.place.SetConfigOption('optionPrePayment', true);
+    const fish = sell('Merluza', 'KIT');
+    const [prepared, waiting] = [await placed(fish), await placed(fish)];
+    staff.pay(prepared, 'PAYCARD');
+    await bar.send(prepared);
+    staff.reopen(prepared);
+    await bar.send(prepared);
+    await quiet();
+    expect(told('cocina', 'Merluza')).toBe(1);
+    const [kept, gone] = isTurned ? [waiting, prepared] : [prepared, waiting];
+    staff.merge(kept, gone);
+    for (const ticket of [kept, gone]) await bar.send(ticket);
+    staff.pay(kept, 'PAYCASH');
+    await bar.send(kept);
+    await quiet();
+    expect(told('cocina', 'Merluza')).toBe(2);
+});
+
+const EVENINGS = Array.from({ length: 8 }, (_, at) => [at + 1, at % 2 ? 'first' : 'last'] as const);
+
+it.each(EVENINGS)(
+    'at the end of an evening the slips add up to the orders (seed %i, paid %s)',
+    async (seed, payment) => {
+        bar.place.SetConfigOption('optionPrePayment', payment === 'first');
         dice = new Dice(seed);
         const products = { Caña: sell('Caña', 'BAR'), Merluza: sell('Merluza', 'KIT'), Tarta: sell('Tarta', 'KIT') };
         const some = () => Array.from({ length: 1 + dice.Below(3) }, () => dice.Pick(Object.values(products)));
         const tickets: Ticket[] = [];
         const served = new Set<TicketProduct>();
+        const active = ({ products }: Ticket) => products.filter(({ status }) => status === 'AC');
+        const actions: ((ticket: Ticket) => unknown)[] = [
+            // Another round follows at once.
+            ticket => ticket.IsPaid || staff.add(ticket, ...some().map(product => ticket.ToCart(product, []))),
+            ticket => staff.takeBack(ticket, ...active(ticket).slice(0, 1)),
+            ticket => staff.reject(ticket),
+            ticket => staff.pay(ticket, 'PAYCASH'),
+            ticket => {
+                if (!ticket.IsPaid || ticket.ToRefund) return;
+                staff.reopen(ticket);
+                for (const item of ticket.products) served.delete(item);
+            },
+            ticket => {
+                if (!ticket.ToPrepare) return;
+                for (const item of active(ticket)) served.add(item);
+                ticket.status = 'RD';
+            },
+            ticket => {
+                const part = ticket.Length > 1 && staff.split(ticket, active(ticket)[0]);
+                if (part) tickets.push(part);
+                return part;
+            },
+            ticket => {
+                const [other] = staff.mergeable(ticket);
+                return other && staff.merge(ticket, other) && other;
+            },
+            () => {
+                close();
+                open();
+            },
+        ];
         for (let step = 0; step < 60; step++) {
             failures = dice.Chance(0.3) ? 1 : 0;
             const ticket = tickets.length ? dice.Pick(tickets) : null;
-            const action = dice.Below(8);
-            if (!ticket || action < 2) tickets.push(await placed(...some()));
-            else if (action === 2 && !ticket.IsPaid && ticket.IsValid) {
-                // Another round follows at once.
-                staff.add(ticket, ...some().map(product => ticket.ToCart(product, [])));
-            } else if (action === 3 && ticket.IsValid)
-                staff.takeBack(ticket, ...ticket.products.filter(({ status }) => status === 'AC').slice(0, 1));
-            else if (action === 4) staff.reject(ticket);
-            else if (action === 5) staff.pay(ticket, 'PAYCASH');
-            else if (action === 6 && ticket.IsValid) {
-                for (const item of ticket.products) if (item.status === 'AC') served.add(item);
-                ticket.status = 'RD';
-            } else if (action === 7) {
-                close();
-                open();
+            if (!ticket?.IsValid || dice.Chance(0.25)) tickets.push(await placed(...some()));
+            else {
+                const other = dice.Pick(actions)(ticket);
+                for (const changed of [ticket, other]) if (changed instanceof Ticket) await bar.send(changed);
             }
-            if (ticket) await bar.send(ticket);
             if (dice.Chance(0.5)) await quiet();
         }
         failures = 0;
+        for (const ticket of tickets) if (ticket.IsValid && staff.pay(ticket, 'PAYCARD')) await bar.send(ticket);
         await quiet();
         await vi.waitFor(() => {
             minute.next();

@@ -1,7 +1,8 @@
-import { DOCUMENT, Injectable, inject } from '@angular/core';
+import { Injectable, OnDestroy, inject } from '@angular/core';
 import { RECENT_MS } from '@wire/time';
 import { uuidv4 } from '@wire/uuid';
-import { Subscription, delay, filter, merge } from 'rxjs';
+import { Subscription, filter, firstValueFrom, map, merge, race, timer } from 'rxjs';
+import { alertService } from './common/alert-service';
 import { languageService } from './common/language-service';
 import { dataService } from './data-service';
 import { slipBlocks, slipHead, slipMarkup, takeChanges } from './model/order-slip';
@@ -13,7 +14,8 @@ import { StoredSlip, storeService } from './store-service';
 import { viewService } from './view-service';
 
 const SOURCE = 'orders';
-const NUMBERED_MS = 1_500;
+/** So long those who cook wait for the number of an order. */
+const NUMBER_MS = 3_000;
 
 /** A printer gets a new record whenever one of its products is saved anew: the device stays. */
 const keyOf = ({ device, type }: Printer): string => `${device} ${type}`;
@@ -23,106 +25,155 @@ const keyOf = ({ device, type }: Printer): string => `${device} ${type}`;
  * printer does not take stays in line for it, also when the page is closed meanwhile.
  */
 @Injectable({ providedIn: 'root' })
-export class slipService {
+export class slipService implements OnDestroy {
+    private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
-    private readonly _document = inject(DOCUMENT);
     private readonly _lang = inject(languageService);
     private readonly _print = inject(printService);
     private readonly _store = inject(storeService);
     private readonly _view = inject(viewService);
 
     private _slips: readonly StoredSlip[] = [];
-    private _place: Place | null = null;
     /** What an earlier page has left behind stands in the line: before that nothing may be stored over it. */
     private _restored: Promise<void> | null = null;
-    /** The tickets of the slips in line, and those that were paid on this device. */
+    /** The tickets of the slips in line, and those among them whose number is still to come. */
     private readonly _tickets = new Map<string, Ticket>();
-    private readonly _paid = new WeakSet<Ticket>();
+    private readonly _unnumbered = new Set<Ticket>();
     private readonly _busy = new Set<string>();
+    private readonly _places = new WeakSet<Place>();
+    private readonly _followed = new Subscription();
 
-    /** Prints what is ordered at a venue for as long as it is open. */
-    Follow(place: Place): Subscription {
-        this._place = place;
-        const followed = place.OnTicket.subscribe(({ ticket, event, isauto }) => {
-            if (event === 'OnPrint' && isauto) this._paid.add(ticket);
-            if (event === 'OnCommit') this._tell(ticket);
-        });
-        // Orders that were taken without a network get their numbers first.
-        const isOnline = this._view.OnOnline.pipe(filter(Boolean), delay(NUMBERED_MS));
-        const again = merge(isOnline, this._data.Clock.OnOneMinuteTick).pipe(filter(() => this._view.IsOnline));
-        followed.add(again.subscribe(() => this._sendAll()));
-        followed.add(() => (this._place = null));
+    constructor() {
+        const isOnline = merge(this._view.OnOnline, this._data.Clock.OnOneMinuteTick.pipe(map(() => true)));
+        const again = isOnline.pipe(filter(online => online && this._view.IsOnline));
+        this._followed.add(again.subscribe(() => void this._resume()));
+    }
+
+    /** Prints what is ordered at a venue from now on, also what was sent just before somebody left it. */
+    Follow(place: Place): void {
+        if (!this._places.has(place)) {
+            this._places.add(place);
+            const followed = place.OnTicket.subscribe(({ ticket, event, isauto }) => {
+                if (event === 'OnCommit') this._tell(ticket, isauto);
+            });
+            this._followed.add(followed);
+        }
         this._restored ??= this._restore();
-        void this._restored.then(() => this._sendAll());
-        return followed;
+        void this._resume();
+    }
+
+    ngOnDestroy(): void {
+        this._followed.unsubscribe();
     }
 
     private async _restore(): Promise<void> {
         this._slips = [...(await this._store.GetSlips()), ...this._slips];
     }
 
-    private _tell(ticket: Ticket): void {
-        const printers = this._printers;
-        const changes = takeChanges(ticket, this._paid.has(ticket));
-        this._paid.delete(ticket);
+    /** What was ordered so long ago has been cooked by word of mouth, or never. */
+    private _giveUp(): void {
+        const late = this._slips.filter(({ made }) => made < Date.now() - RECENT_MS);
+        if (!late.length) return;
+        this._keep(this._slips.filter(slip => !late.includes(slip)));
+        const orders = [...new Set(late.map(({ head }) => head.order.replace(/^.*-/, '#')))].join(', ');
+        void this._alert.Tell(this._lang.tr('@print_change_error'), this._lang.tr('@print_change_late', [orders]));
+    }
+
+    private _tell(ticket: Ticket, isPaidHere: boolean): void {
+        const printers = printersOf(ticket.place);
+        const changes = takeChanges(ticket, isPaidHere);
         if (!changes || !printers.length) return;
-        const isKnown = ticket.printed || [...this._tickets.values()].includes(ticket);
+        const isKnown = ticket.printed || ticket.istold;
         const head = { ...slipHead(ticket, (!isKnown && ticket.created) || new Date()), isnew: !isKnown };
-        const common = { place: ticket.place!.objid!, made: Date.now(), head };
+        const common = { place: ticket.place!.objid!, ticket: ticket.objref, made: Date.now(), head };
         const added = [...slipBlocks(ticket, printers, changes)].map(([printer, block]) => {
             return { ...common, id: uuidv4(), printer: keyOf(printer), block };
         });
         if (!added.length) return;
+        ticket.istold = true;
         console.log(`[TICKET CHANGE] ${head.order}: ${added.length} slips`);
         for (const { id } of added) this._tickets.set(id, ticket);
         this._keep([...this._slips, ...added]);
-        this._sendAll();
+        void this._number(ticket).then(() => this._sendAll(ticket.place!));
     }
 
-    private get _printers() {
-        return this._place?.printsvc?.ActivePrinters.filter(({ device }) => device) ?? [];
+    /** The printers are there again, or the network, or the venue. */
+    private async _resume(): Promise<void> {
+        const { place } = this._data;
+        if (!place) return;
+        await this._restored;
+        this._giveUp();
+        const tickets = new Set(this._slips.flatMap(slip => this._ticketOf(slip) ?? []));
+        await Promise.all([...tickets].map(ticket => this._number(ticket)));
+        this._sendAll(place);
+    }
+
+    /** Orders are called out by their number, which the server gives. Without a network nobody waits for it. */
+    private async _number(ticket: Ticket): Promise<void> {
+        if (!ticket.orderno) {
+            this._unnumbered.add(ticket);
+            await ticket.Numbered;
+            const isNumbered = ticket.OnRefresh.pipe(filter(() => ticket.orderno !== null));
+            if (!ticket.orderno && this._view.IsOnline) await firstValueFrom(race(isNumbered, timer(NUMBER_MS)));
+            this._unnumbered.delete(ticket);
+        }
+        const { orderno, objref } = ticket;
+        if (!orderno) return;
+        const isNews = (slip: StoredSlip) => !slip.head.order && this._ticketOf(slip) === ticket;
+        const named = (slip: StoredSlip) => ({ ...slip, ticket: objref, head: { ...slip.head, order: orderno } });
+        if (this._slips.some(isNews)) this._keep(this._slips.map(slip => (isNews(slip) ? named(slip) : slip)));
+    }
+
+    /** An earlier page may have left the slip. */
+    private _ticketOf({ id, ticket: ref }: StoredSlip): Ticket | null {
+        const ticket = this._tickets.get(id) ?? (this._data.GetByRef('TICKET', ref, ref) as Ticket | null);
+        if (!ticket) return null;
+        this._tickets.set(id, ticket);
+        ticket.istold = true;
+        return ticket;
     }
 
     private _keep(slips: readonly StoredSlip[]): void {
-        this._slips = slips.filter(({ made }) => made > Date.now() - RECENT_MS);
+        this._slips = slips;
         void this._restored?.then(() => this._store.SetSlips(this._slips));
     }
 
-    private _sendAll(): void {
-        for (const printer of this._printers) void this._sendTo(printer);
+    private _sendAll(place: Place): void {
+        for (const printer of printersOf(place)) void this._sendTo(printer, place);
     }
 
     /** One slip after the other: a change must not be read before the order. */
-    private async _sendTo(printer: Printer): Promise<void> {
+    private async _sendTo(printer: Printer, place: Place): Promise<void> {
         const key = keyOf(printer);
         if (this._busy.has(key)) return;
         this._busy.add(key);
         try {
-            for (let slip = this._next(key); slip; slip = this._next(key)) {
-                if (!(await this._send(slip, printer))) return;
-                this._keep(this._slips.filter(({ id }) => id !== slip!.id));
+            for (let slip = this._next(key, place); slip; slip = this._next(key, place)) {
+                if (!(await this._send(slip, printer, place))) return;
+                const { id } = slip;
+                this._tickets.delete(id);
+                this._keep(this._slips.filter(other => other.id !== id));
             }
         } finally {
             this._busy.delete(key);
         }
     }
 
-    private _next(key: string): StoredSlip | undefined {
-        const place = this._place?.objid;
-        return this._slips.find(slip => slip.printer === key && slip.place === place);
+    private _next(key: string, place: Place): StoredSlip | null {
+        const next = this._slips.find(slip => slip.printer === key && slip.place === place.objid);
+        const ticket = next && this._ticketOf(next);
+        return next && !(ticket && this._unnumbered.has(ticket)) ? next : null;
     }
 
-    private async _send({ id, head, block }: StoredSlip, printer: Printer): Promise<boolean> {
-        const ticket = this._tickets.get(id) ?? null;
-        // Without a network the order had no number yet.
-        const order = ticket?.orderno ?? head.order;
-        const page = this._document.createElement('div');
-        page.innerHTML = slipMarkup({ ...head, order }, block, key => this._lang.tr(key));
+    private async _send(slip: StoredSlip, printer: Printer, place: Place): Promise<boolean> {
+        const { id, ticket: objref, head, block } = slip;
+        const page = document.createElement('div');
+        page.innerHTML = slipMarkup(head, block, key => this._lang.tr(key));
         // Two equal rounds are two slips, and one whose answer was lost is the same one.
         page.firstElementChild!.id = id;
-        const job = { objref: id, orderno: order, place: this._place };
+        const job = { objref, orderno: head.order, place };
         if (!(await this._print.SendChange(SOURCE, job, printer, page))) return false;
-        this._tickets.delete(id);
+        const ticket = this._ticketOf(slip);
         if (ticket && !ticket.printed) {
             ticket.printed = true;
             void ticket.DoCommit(false);
@@ -130,3 +181,5 @@ export class slipService {
         return true;
     }
 }
+
+const printersOf = (place: Place | null) => place?.printsvc?.ActivePrinters.filter(({ device }) => device) ?? [];

@@ -33,6 +33,8 @@ export interface TokenRecord {
 export interface StoredSlip {
     readonly id: string;
     readonly place: string;
+    /** By its id, or while the server has not numbered it by its client identifier. */
+    readonly ticket: string;
     /** The printer's identifier, or of an old one its device name. */
     readonly printer: string;
     readonly made: number;

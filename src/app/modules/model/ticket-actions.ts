@@ -1,6 +1,7 @@
 import type { UnitEvent } from '@wire/flags';
 import { AskWaiter } from './ask-waiter';
 import type { Business } from './business';
+import { awaitsPayment } from './order-slip';
 import type { PayAccount } from './pay-account';
 import type { QrCode } from './qr-code';
 import { type PaymentCode, Ticket } from './ticket';
@@ -164,7 +165,19 @@ export function reopen(ticket: Ticket): void {
 
 // Moving
 
+/** Those who prepare the units hear of each of them once, whichever ticket it is on by then. */
+function moveEdits(items: readonly TicketProduct[], from: Ticket, to: Ticket): void {
+    const untold = items.filter(item => from.Edits?.added.delete(item) || awaitsPayment(from));
+    if (awaitsPayment(from) && awaitsPayment(to)) return;
+    if (awaitsPayment(to)) {
+        untold.push(...unitsOf(to));
+        to.printed = true;
+    }
+    for (const item of untold) to.DoChange('add', item);
+}
+
 function move(items: readonly TicketProduct[], from: Ticket, to: Ticket): void {
+    moveEdits(items, from, to);
     for (const { products, offer, fixed, price, IsValid } of from.offers) {
         if (!IsValid || !products.length || !products.every(item => items.includes(item))) continue;
         // It comes along with its units: its price may have been set by hand, or the catalogue have a newer one.

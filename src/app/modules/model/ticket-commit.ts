@@ -56,7 +56,7 @@ export class TicketCommit {
         if (print) void this._print(isauto, created, force || accepted);
         if (!(await accepted)) return false;
         log(`Commited ticket [${ticket.objid}] with flags [${ticket.flags}]`);
-        ticket.Announce('OnCommit');
+        ticket.Announce('OnCommit', isauto);
         return true;
     }
 

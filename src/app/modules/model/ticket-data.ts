@@ -96,6 +96,9 @@ export class TicketData extends DataObject {
         return isListed && [...parts, ...priced].every(part => !part || part.IsLoaded || part.ToCommit);
     }
 
+    /** Its order slip was made on this device, and may still wait for its printer. */
+    istold = false;
+
     /** The order slip has been printed. */
     get printed(): boolean {
         return this._GetFlagValue('NewTicketPrinted');

@@ -33,7 +33,7 @@ const PAYMENT_REQUESTS: readonly (string | null)[] = ['PAYCASH', 'PAYCARD', 'REF
 
 const ORDERED: readonly (string | null)[] = ['AC', 'RD', 'PP'];
 
-/** Something that printers have to hear of; `isauto` when a payment asks for it, and no person. */
+/** Something that printers have to hear of; `isauto` when it comes of a payment that was taken here. */
 export interface TicketEvent {
     readonly ticket: Ticket;
     readonly event: 'OnPrint' | 'OnDrawer' | 'OnCommit';

@@ -2,7 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal, viewChild } from '@angular/core';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
-import { Subscription, distinctUntilChanged, map, merge } from 'rxjs';
+import { distinctUntilChanged, map, merge } from 'rxjs';
 import { alertService } from '../../../modules/common/alert-service';
 import { backService } from '../../../modules/common/back-service';
 import { insist } from '../../../modules/common/insist';
@@ -65,7 +65,6 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     /** The printing gets ready when it is created: the venue comes first. */
     private readonly _injector = inject(Injector);
     private readonly _printing = insist(() => import('../../model/ticket/ticket-printing'));
-    private readonly _printed = new Subscription();
     private readonly _toast = inject(toastService);
     private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
@@ -104,7 +103,6 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this._printed.unsubscribe();
         this._gate.OnDestroy();
         this._layers.Show(0);
         console.log('[INITIALIZING] Place has been released');
@@ -147,9 +145,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     private _onLoaded(): void {
         console.log('[PLACE] is now loaded!');
-        void this._printing.then(({ ticketPrinting }) => {
-            if (!this._printed.closed) this._printed.add(this._injector.get(ticketPrinting).Follow(this.place!));
-        });
+        const place = this.place!;
+        void this._printing.then(({ ticketPrinting }) => this._injector.get(ticketPrinting).Follow(place));
         this.Redraw();
         this.Later(RENDERED_MS, () => this.OnRendered());
     }

@@ -1,5 +1,4 @@
 import { ApplicationRef, EnvironmentInjector, Injectable, createComponent, inject } from '@angular/core';
-import { Subscription } from 'rxjs';
 import type { Place } from '../../../modules/model/place';
 import type { PrintDevice } from '../../../modules/model/print-device';
 import type { Printer } from '../../../modules/model/printed-page';
@@ -20,16 +19,17 @@ export class ticketPrinting {
     private readonly _injector = inject(EnvironmentInjector);
     private readonly _print = inject(printService);
     private readonly _slips = inject(slipService);
+    private readonly _places = new WeakSet<Place>();
 
-    Follow(place: Place): Subscription {
-        const followed = this._slips.Follow(place);
-        followed.add(
-            place.OnTicket.subscribe(({ ticket, event, isauto }) => {
-                if (event === 'OnPrint') this._receipt(ticket, isauto);
-                if (event === 'OnDrawer') this._drawer(place);
-            }),
-        );
-        return followed;
+    /** From now on, also for what was sent just before somebody left the venue. */
+    Follow(place: Place): void {
+        this._slips.Follow(place);
+        if (this._places.has(place)) return;
+        this._places.add(place);
+        place.OnTicket.subscribe(({ ticket, event, isauto }) => {
+            if (event === 'OnPrint') this._receipt(ticket, isauto);
+            if (event === 'OnDrawer') this._drawer(place);
+        });
     }
 
     /** Each printer says after which payments it prints; what a person asks for, and an invoice, every one prints. */
