@@ -215,6 +215,25 @@ describe('the kitchen gets the slip of a guest', () => {
         await expect.poll(slips).toHaveLength(count + 1);
     });
 
+    const payOnline = async (tickets: string) => {
+        const { redirect } = await guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets });
+        const body = new URLSearchParams({ ...redirect.data, end: 'pay' });
+        return fetch(`${server.url}zbo-server/paypal/return`, { method: 'POST', redirect: 'manual', body });
+    };
+
+    it('after the payment, where guests pay first, also of what staff have ordered for them', async () => {
+        await option('optionPrePayment', '1');
+        const ticket = insert('TICKET', { place: bar.place, status: 'AC', price: '6.00', qrcode: bar.tables[0].objid });
+        await bar.waiter.sync(ticket, ...unit(ticket, pizza, small));
+        const count = slips().length;
+        const id = bar.waiter.idOf(ticket);
+        await payOnline(id);
+        expect(slips()).toHaveLength(count + 1);
+        expect(last()).toContain('1 x Pizza');
+        expect(await stored('TICKET', id)).toMatchObject({ status: 'PD', flags: expect.stringMatching(/^1/) });
+        await option('optionPrePayment', '0');
+    });
+
     it('after the payment, where guests pay first', async () => {
         await option('optionPrePayment', '1');
         const count = slips().length;
@@ -225,13 +244,7 @@ describe('the kitchen gets the slip of a guest', () => {
         expect(guest.rows.get(`TICKET${objid}`)!.status).toBe('PR');
         expect(slips()).toHaveLength(count);
 
-        const { redirect } = await guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets: objid });
-        const body = new URLSearchParams({ ...redirect.data, end: 'pay' });
-        const answer = await fetch(`${server.url}zbo-server/paypal/return`, {
-            method: 'POST',
-            redirect: 'manual',
-            body,
-        });
+        const answer = await payOnline(objid);
         const back = new URL(answer.headers.get('location')!).searchParams;
         expect([back.get('table'), back.get('validQR')]).toEqual([bar.tables[0].objid, bar.tables[0].authorization]);
         expect(slips()).toHaveLength(count + 1);

@@ -6,6 +6,7 @@ import { optionOf } from '../option';
 import { isSettled } from '../orders/payments';
 import { openTicket } from '../orders/stored-ticket';
 import type { Checkout } from '../store/checkouts';
+import { noteNewUnit } from '../store/new-units';
 import type { Row, Store } from '../store/store';
 
 const SETTLED = ['PA', 'PD', 'CC', 'DE'];
@@ -59,6 +60,9 @@ function settle({ objid, price }: Row, { place, session }: Checkout, txnid: stri
     const { ticket, data } = openTicket(store.update('TICKET', objid, { paypal, paidby: session }), services);
     ticket.payment = 'PAYPAL';
     data.Keep([ticket, ...ticket.products, ...ticket.offers, ...ticket.extras]);
+    // Where guests pay first, nobody has heard of the order yet, whoever took it.
+    const isNew = ticket.place!.IsPrepay && !ticket.printed;
+    for (const { objid: unit, status } of isNew ? ticket.products : []) if (status === 'AC') noteNewUnit(store, unit!);
     // No money without its ticket: this undoes the whole payment.
     if (!isSettled(store.get('TICKET', objid))) throw new Error(`ticket ${objid} could not be paid`);
     for (const request of store.find('ASKWAITER', { ticket: objid, status: 'AC' })) {

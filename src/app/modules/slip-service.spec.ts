@@ -156,19 +156,25 @@ it('prints what waits for a printer that has a new record by then, as when one o
 });
 
 it.each([
-    ['the money is taken here', 'PAYCARD', 1],
-    ['the server prints what guests have paid online', 'PAYPAL', 0],
-] as const)('where payment comes first, the kitchen hears of a guest’s order when %s', async (_, method, slips) => {
+    ['here', 1],
+    ['elsewhere, which tells them', 0],
+])('where payment comes first, the kitchen hears of an order when the money is taken %s', async (where, slips) => {
     bar.place.SetConfigOption('optionPrePayment', true);
     const ticket = await placed(sell('Merluza', 'KIT'));
-    // What a guest has ordered was changed on another device.
-    ticket.TakeEdits();
     await quiet();
     expect(paper['cocina']).toEqual([]);
-    staff.pay(ticket, method);
+    if (where === 'here') {
+        // What a guest has ordered was changed on another device.
+        ticket.TakeEdits();
+        staff.pay(ticket, 'PAYCARD');
+    } else {
+        const paid = { status: 'PD', payment: 'PAYPAL', updated: '2027-01-01 12:00:05', place: '1', price: '2.00' };
+        bar.data.Apply({ table: 'TICKET', objid: ticket.objid!, ...paid });
+        ticket.comments = 'Alergia';
+    }
     await bar.send(ticket);
     await quiet();
-    expect(paper['cocina']).toHaveLength(slips);
+    expect(told('cocina', 'Merluza')).toBe(slips);
 });
 
 it('where payment comes first, a unit taken off before does not keep an equal one from the kitchen', async () => {

@@ -21,7 +21,7 @@ export const awaitsPayment = ({ place, printed, istold, IsPaid }: Ticket): boole
  * comes first, whoever took it tells of all that was paid.
  */
 export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | null {
-    const { place, products, payment, status } = ticket;
+    const { place, products, status } = ticket;
     const isKnown = ticket.printed || ticket.istold;
     const isGone = status === 'CC' || status === 'DE';
     if (!place || !ticket.IsRecent || (!isGone && !ticket.IsValid)) return null;
@@ -30,7 +30,7 @@ export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | 
     const edits = ticket.TakeEdits();
     // Of an order that was never paid nobody has heard.
     if (isWaiting) return null;
-    const isNew = place.IsPrepay && isPaidHere && !isKnown && payment !== 'PAYPAL' && !isGone;
+    const isNew = place.IsPrepay && isPaidHere && !isKnown && !isGone;
     const all = isNew ? products.filter(item => item.status === 'AC') : [];
     const added = new Set([...all, ...(edits?.added ?? [])]);
     // What was taken off before anybody heard of the order must not cancel what is paid.

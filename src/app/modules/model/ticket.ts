@@ -591,8 +591,8 @@ export class Ticket extends TicketRecords {
         const changed = super.OnUpdate(row);
         if (before && before !== 'PD' && this.status === 'PD') {
             this.OnPayment.next();
-            // Where payment comes first, the device that took it tells the kitchen of all that was paid.
-            if (this.place?.IsPrepay && this.payment !== 'PAYPAL') this.TakeEdits();
+            // Where payment comes first, whoever took it tells the kitchen of all that was paid.
+            if (this.place?.IsPrepay) this.TakeEdits();
         }
         return changed;
     }

@@ -88,7 +88,8 @@ export function openBar() {
             const { _actn, ...fields } = entrynfo;
             const row: Record<string, unknown> = { ...fields, objid: entrynfo.objid ?? ids.get(entrynfo._uuid) };
             // Its order number is the server's own.
-            if (row.table === 'TICKET') row.orderno = (data.storage.GetByRef('TICKET', String(row.objid)) as Ticket | null)?.orderno;
+            if (row.table === 'TICKET')
+                row.orderno = (data.storage.GetByRef('TICKET', String(row.objid)) as Ticket | null)?.orderno;
             if ('photo' in row) row.photo = (row.photo as { url?: string } | null)?.url;
             for (const [name, { relation }] of Object.entries(requires))
                 row[name] = relation.objid ?? ids.get(relation._uuid);
