@@ -50,3 +50,21 @@ it('changes the settings of the sending device only, whatever it believes of the
     expect(await save(owner, `${one};light`)).toBe(`${two};light|${one};light`);
     expect(await save(second, `${one};light`)).toBe(`${one};light`);
 });
+
+it('lets no group lie in itself, as when two devices put one into the other', async () => {
+    const groups = ['Bebidas', 'Vinos', 'Tintos'].map(name =>
+        insert('PRODUCT', { place, name, isgroup: '1', status: 'AC' }),
+    );
+    await owner.sync(...groups);
+    const [drinks, wines, reds] = groups.map(group => owner.idOf(group));
+    const move = async (objid: string, parent: string) => {
+        await owner.sync(update('PRODUCT', objid, { parent }));
+        return owner.rows.get(`PRODUCT${objid}`)!.parent;
+    };
+    expect([await move(wines, drinks), await move(reds, wines)]).toEqual([drinks, wines]);
+    expect([await move(drinks, reds), await move(drinks, drinks), await move(reds, drinks)]).toEqual([
+        null,
+        null,
+        drinks,
+    ]);
+});

@@ -41,6 +41,18 @@ export const linkRules: Rules = {
     },
 };
 
+/** A group stays where it is rather than go into itself: it would be gone from every list, with all that lies in it. */
+export const productRules: Rules = {
+    prepare(values, before, _change, { store }) {
+        const above = new Set<string | null>();
+        for (let id = values.parent ?? null; id && !above.has(id);) {
+            above.add(id);
+            id = (store.get('PRODUCT', id)?.parent as string | null) ?? null;
+        }
+        return before && above.has(before.objid) ? { ...values, parent: before.parent as string | null } : values;
+    },
+};
+
 /** A table gets its final number and its access code here. */
 export const tableRules: Rules = {
     prepare(values, before, _change, { store }) {

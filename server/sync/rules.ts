@@ -3,7 +3,16 @@ import type { Fields } from '../rights/writing';
 import type { Row } from '../store/store';
 import type { Work } from './apply';
 import type { Change } from './records';
-import { cashRules, linkRules, optionRules, paypalRules, printerRules, serviceRules, tableRules } from './rules-venue';
+import {
+    cashRules,
+    linkRules,
+    optionRules,
+    paypalRules,
+    printerRules,
+    productRules,
+    serviceRules,
+    tableRules,
+} from './rules-venue';
 import { userRules } from './rules-people';
 import { appliedRules, askRules, baiRules, changeRules, lineRules, ticketRules } from './rules-ticket';
 
@@ -27,6 +36,7 @@ const RULES: Partial<Record<TableName, Rules>> = {
     CASHCHANGE: cashRules,
     PAYPAL: paypalRules,
     PRINTER: printerRules,
+    PRODUCT: productRules,
     RASPPI: serviceRules,
     QRCODE: tableRules,
     USER: userRules,
