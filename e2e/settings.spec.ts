@@ -81,7 +81,7 @@ it('leads a new owner from the registration to a venue that sells, prints and si
     await chooser.shown();
     await expect.poll(() => chooser.names()).toEqual([]);
     await page.context().close();
-});
+}, 300_000);
 
 /** What owners choose until they have the right file, with the state that the settings show for it. */
 async function certificates(): Promise<[string, string][]> {

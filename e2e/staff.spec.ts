@@ -55,12 +55,13 @@ it('a waiter is invited, takes orders, may no longer put them on account, and is
     await expect.poll(() => waiter.entries()).not.toContain('placeaccounts');
 
     await owner.choose('placewaiters');
-    await page.getByTestId('tabwaiters-waiter-thumb').filter({ hasText: 'Sin nombre' }).click();
+    const card = page.getByTestId('tabwaiters-waiter-thumb').filter({ hasText: email });
+    await card.click();
     await settings.tap('waiteredit-remove-button', 'modal-alert-button-si');
     await phone.getByTestId('modal-alert-button-ok').click();
     await (await new LoginScreen(phone).shown()).login(email, password);
     await chooser.shown();
     await expect.poll(() => chooser.names()).toEqual([]);
-    await expect.poll(() => page.getByTestId('tabwaiters-waiter-thumb').allInnerTexts()).not.toContain('Sin nombre');
+    await card.waitFor({ state: 'detached' });
     for (const { page } of [owner, waiter]) await page.context().close();
 });
