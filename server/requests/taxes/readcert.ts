@@ -6,16 +6,15 @@ import { text } from '../../input';
 const LARGEST = 1024 * 1024;
 
 /**
- * Tells whose certificate a file holds: an uploaded one of the caller's own venues, or one that is sent. The latter has
- * to be able to sign, since once it is in use only missing documents would show that it is not.
+ * Tells whose certificate a file holds: an uploaded one of the caller's own venues, or one that is sent. It has to be
+ * able to sign today: otherwise only missing documents would show that it has expired.
  */
 export const readcert: Handler<AccountCall> = async call => {
     const { query, raw } = call;
     const { pemBlock, readPem } = await import('../../../src/app/modules/model/ticket-bai-signature');
-    const isSent = raw.length > 0;
-    const pem = isSent ? decoded(raw) : (stored(call, text(query.pemfile))?.toString('latin1') ?? '');
+    const pem = raw.length > 0 ? decoded(raw) : (stored(call, text(query.pemfile))?.toString('latin1') ?? '');
     try {
-        if (isSent) await readPem(pem);
+        await readPem(pem);
         return holder(new X509Certificate(Buffer.from(pemBlock(pem, 'CERTIFICATE') ?? '', 'base64')));
     } catch {
         throw new Refusal(ErrorCode.Certificate);
