@@ -184,8 +184,8 @@ export class TabInfo extends EditForm {
         const { optionPaypal } = this.controls;
         if (!optionPaypal.value) return true;
         const criteria = this.check.Criteria();
-        if (this.PaypalForm.invalid || criteria === 'NONE') return false;
-        return criteria === 'NAME' || !(optionPaypal.dirty || this.PaypalForm.dirty);
+        if (!(optionPaypal.dirty || this.PaypalForm.dirty)) return criteria !== 'NONE';
+        return criteria === 'NAME' && this.PaypalForm.valid;
     }
 
     async AcceptChanges(): Promise<void> {
