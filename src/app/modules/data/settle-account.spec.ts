@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { invoiceGroups, owedBy, paidBy, paidRows } from '../model/account-tickets';
 import type { PayAccount } from '../model/pay-account';
 import { openBar } from '../model/testing/test-bar';
-import type { Ticket } from '../model/ticket';
+import { Ticket } from '../model/ticket';
 import { debtOf, settleAccount } from './settle-account';
 
 /** An account that owes these amounts, each since a day. */
@@ -90,6 +90,19 @@ it('settles everything at once, in numbered invoices', async () => {
     expect(owedBy(account)).toEqual([]);
     const kinds = paidRows(account, paidBy(account, [])).map(({ kind }) => kind);
     expect(kinds).toEqual(['invoice', 'payment', 'ticket', 'ticket', 'ticket', 'payment', 'ticket']);
+});
+
+it('shows a paid ticket that was loaded and lives here too once, as it is now', () => {
+    const { data, account, charge } = owing();
+    const [paid, moved] = [charge('2026-01-10', 100), charge('2026-01-11', 50)];
+    paid.payment = 'PAYCASH';
+    const older = ['99', paid.objid, moved.objid].map(objid => {
+        const ticket = new Ticket(objid, data, { volatile: true });
+        ticket.FromData({ table: 'TICKET', objid, status: 'PD', payment: 'PAYCARD', account: '3' } as never);
+        return ticket;
+    });
+    moved.account = null;
+    expect(paidBy(account, older)).toEqual([paid, older[0]]);
 });
 
 it('settles nothing when something was charged meanwhile, or when there is no number', async () => {

@@ -6,8 +6,6 @@ import type { PayAccount } from './pay-account';
 import type { Payment } from './payment';
 import type { Place } from './place';
 import { TestSurroundings } from './testing/test-surroundings';
-import { Ticket } from './ticket';
-import { TicketList } from './ticket-list';
 
 let data: TestSurroundings;
 let place: Place;
@@ -130,13 +128,4 @@ it('an online payment names its venue and ticket', () => {
     const payment = data.Get<Payment>('PAYMENT', '8');
     expect(payment).toMatchObject({ place, Currency: '€', Amount: { Str: '12,50' } });
     expect(payment.ticket).toBe(data.Get('TICKET', '10'));
-});
-
-it('a list of tickets holds each once, the latest object of it last', () => {
-    const [one, other, again] = ['10', '11', '10'].map(id => new Ticket(id, data));
-    const list = new TicketList();
-    for (const ticket of [one, other, again]) list.add(ticket);
-    expect([...list]).toEqual([other, again]);
-    list.del(new Ticket(null, data));
-    expect([...list]).toHaveLength(2);
 });

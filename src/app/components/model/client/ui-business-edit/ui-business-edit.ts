@@ -63,8 +63,6 @@ export class UiBusinessEdit extends languageSupport implements OnChanges {
 
     /** Where clients are proposed: below the field that was edited last. */
     private readonly _edited = signal<Field | null>(null);
-    protected readonly missing = { required: this.tr('@mandatory_field') };
-    protected readonly wrong = { ...this.missing, invalid: this.tr('@invalid_dni_field') };
 
     constructor() {
         super();
