@@ -12,6 +12,7 @@ import {
     isOwnCall,
     missingUnits,
     placeGuestOrder,
+    resumeGuestOrder,
     withdraw,
 } from '../model/guest-actions';
 import type { QrCode } from '../model/qr-code';
@@ -50,7 +51,7 @@ export class guestService {
         const outcome = isTaken ? this._outcomeOf([ticket, ...ticket.products]) : 'refused';
         // The server gives an order back when something of it has just run out.
         if (outcome === 'refused' || (outcome === 'sent' && ticket.status !== status)) {
-            place.AddCart(ticket);
+            resumeGuestOrder(ticket);
             if (!this._tellMissing(ticket)) this._tell('danger', '@place_order_refused');
             return false;
         }

@@ -4,6 +4,7 @@ import {
     dropGuestOrder,
     pendingOrder,
     placeGuestOrder,
+    resumeGuestOrder,
     shareCash,
     sumOfCalls,
     withdraw,
@@ -61,6 +62,17 @@ it.each([
     expect([ticket.status, ticket.IsToPay]).toEqual(['PP', true]);
     expect(withdraw(request, bar.data.session)).toBe(ticket);
     expect([request.status, ticket.status, ticket.IsToPay]).toEqual(['DE', status, false]);
+});
+
+it('offers are chosen again for an order that came back to its guest', async () => {
+    const [salad, fish] = [bar.sell(7), bar.sell(9)];
+    bar.offer(12, [salad], [fish]);
+    const ticket = bar.order(salad);
+    placeGuestOrder(ticket);
+    await bar.send(ticket);
+    resumeGuestOrder(ticket);
+    ticket.CartAdd(ticket.ToCart(fish, []));
+    expect([ticket.price, bar.place.cart]).toEqual([12, [ticket]]);
 });
 
 it('an order that waits for its payment is found again, until its guest gives it up', async () => {

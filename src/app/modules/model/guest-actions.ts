@@ -37,6 +37,13 @@ export function placeGuestOrder(ticket: Ticket): void {
     ticket.isopen = false;
 }
 
+/** The order was refused, or is not paid yet: its guest may change it again. */
+export function resumeGuestOrder(ticket: Ticket): void {
+    ticket.place!.AddCart(ticket);
+    ticket.isopen = true;
+    ticket.DoUpdate();
+}
+
 /** An order that the server has is deleted there; one that was never sent is gone with its commit. */
 export function dropGuestOrder(ticket: Ticket): void {
     ticket.status = 'DE';

@@ -4,6 +4,7 @@ import { backCloses } from '../../../modules/common/back-service';
 import { GenericUtils } from '../../../modules/common/generic-utils';
 import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
+import { resumeGuestOrder } from '../../../modules/model/guest-actions';
 import { canOrder } from '../../../modules/model/guest-order';
 import type { Product } from '../../../modules/model/product';
 import type { QrCode } from '../../../modules/model/qr-code';
@@ -122,7 +123,9 @@ export class UiOrder extends ProductMenu {
     /** The payment was asked for, or the guest is back at the menu with the same order. */
     protected OnPayment(): void {
         this.ShowPayment.set(false);
-        if (this.ticket && (this.ticket.IsToPay || this.ticket.IsPaid)) this.OnClose('paid');
+        if (!this.ticket) return;
+        if (this.ticket.IsToPay || this.ticket.IsPaid) this.OnClose('paid');
+        else resumeGuestOrder(this.ticket);
     }
 
     OnClose(reason: CloseReason): void {

@@ -34,7 +34,7 @@ export class UiCashPayModal extends DialogScreen<{ amount: number | null }> impl
     }
 
     protected get title(): string {
-        return this._trAmount('@ticket_paycash_title', this.AmountToPay);
+        return this.tr('@ticket_paycash_title', [this.AmountToPay.toFixed(2), this.tr('@currency')]);
     }
 
     /** Below zero while something is missing; null when nothing was typed. */

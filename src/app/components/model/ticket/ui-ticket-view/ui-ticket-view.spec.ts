@@ -7,7 +7,7 @@ import { PayAccount } from '../../../../modules/model/pay-account';
 import type { Product } from '../../../../modules/model/product';
 import { openBar } from '../../../../modules/model/testing/test-bar';
 import type { Ticket } from '../../../../modules/model/ticket';
-import { pay, placeOrder } from '../../../../modules/model/ticket-actions';
+import { moveTo, pay, placeOrder } from '../../../../modules/model/ticket-actions';
 import { TicketInvoice } from '../../../../modules/model/ticket-invoice';
 import { cashAsking } from '../cash-asking';
 import { TicketAction, UiTicketView } from './ui-ticket-view';
@@ -187,6 +187,17 @@ it('shows a merged bill before it is merged, and leaves both as they are when th
     await tap('ticketview-ticket-merge');
     await tap('ticketview-submit-merge');
     expect([one.price, one.comments, other.status, done]).toEqual([7, 'Alergia', 'DE', ['MERGE']]);
+});
+
+it('says why two bills can no longer be merged', async () => {
+    const [one, other] = [await placed(bar.sell(3)), await placed(bar.sell(4))];
+    const { choose, tap } = await open(one);
+    await choose('merge');
+    await tap('ticketview-ticket-merge');
+    moveTo(other, null);
+    await tap('ticketview-submit-merge');
+    const { Tell } = TestBed.inject(alertService);
+    expect(Tell).toHaveBeenCalledExactlyOnceWith('Juntar comandas', expect.stringContaining('ha cambiado de mesa'));
 });
 
 it('another ticket starts without what was being done to the last one, and money taken elsewhere is not taken twice', async () => {

@@ -282,7 +282,8 @@ export class UiTicketView extends languageSupport implements OnChanges {
         return this._once(async () => {
             this._show('view');
             if (staff.merge(ticket, other)) await this._commit('MERGE', ticket, other);
-            else await this._tellPaid();
+            else if (ticket.IsPaid || other.IsPaid || other.IsToPay) await this._tellPaid();
+            else await this._alert.Tell(this.tr('@place_ticket_merge_ticket'), this.tr('@ticket_merge_impossible'));
         });
     }
 

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import { openScreen } from '../../../../../testing/screen';
+import { openBar } from '../../../../modules/model/testing/test-bar';
+import { UiCashPayModal } from './ui-cash-pay-modal';
+
+const key = (digit: string) => `ticketcash-numpad_${digit}`;
+
+it.each([
+    ['nothing typed', [], 'Aceptar el pago', true],
+    ['too little', ['2', '0', '0', '0'].map(key), 'Faltan 3,50€', false],
+    ['the exact sum', ['2', '3', '5', '0'].map(key), 'Importe exacto', true],
+    ['a banknote', ['ticketcash-oncash_50'], 'Cambio 26,50€', true],
+    ['a digit after a banknote', ['ticketcash-oncash_50', key('5')], 'Faltan 23,45€', false],
+    ['a digit taken back', [...['3', '0', '0', '0', '0'].map(key), key('B')], 'Cambio 6,50€', true],
+])('says what to give back for %s', async (_, taps, answer, isEnough) => {
+    const bar = openBar();
+    const { element, tap, part } = await openScreen(UiCashPayModal, {
+        data: bar.data,
+        inputs: { tickets: [bar.order(bar.sell(23.5))] },
+    });
+    expect(element.textContent).toContain('(23.50€)');
+    for (const id of taps) await tap(id);
+    const accept = part<HTMLButtonElement>('ticketcash-submit-button')!;
+    expect([accept.textContent.trim(), !accept.disabled]).toEqual([answer, isEnough]);
+});
