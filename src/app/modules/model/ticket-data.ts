@@ -83,17 +83,20 @@ export class TicketData extends DataObject {
 
     /** Everything that makes up its price is here: sums made of less would be wrong. */
     get IsComplete(): boolean {
+        // Asked for every ticket of every table that is drawn: nothing is put together first.
         const items = this.GetChildren('products') as readonly TicketProduct[];
-        const options = items.flatMap(item => item.options);
-        const parts = [...items, ...options, ...this.offers, ...this.extras];
-        const priced = [
-            ...items.map(({ product }) => product),
-            ...options.map(({ option }) => option),
-            ...this.offers.map(({ offer }) => offer),
-            ...this.extras.map(({ extra }) => extra),
-        ];
-        const isListed = this._lists['products'] !== undefined || !this.IsLoaded || this.isopen;
-        return isListed && [...parts, ...priced].every(part => !part || part.IsLoaded || part.ToCommit);
+        if (this._lists['products'] === undefined && this.IsLoaded && !this.isopen) return false;
+        const isHere = (part: DataObject | null) => !part || part.IsLoaded || part.ToCommit;
+        return (
+            items.every(
+                item =>
+                    isHere(item) &&
+                    isHere(item.product) &&
+                    item.options.every(chosen => isHere(chosen) && isHere(chosen.option)),
+            ) &&
+            this.offers.every(applied => isHere(applied) && isHere(applied.offer)) &&
+            this.extras.every(applied => isHere(applied) && isHere(applied.extra))
+        );
     }
 
     /** Its order slip was made on this device, and may still wait for its printer. */

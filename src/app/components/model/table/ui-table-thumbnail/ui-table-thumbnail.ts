@@ -37,8 +37,8 @@ export class UiTableThumbnail extends languageSupport {
         return tableState(this.table!);
     }
 
-    protected get look(): { readonly state: string; readonly icon: string } {
-        if (this.target !== 'select') return TABLE_LOOKS[this.Status];
+    protected lookOf(state: TableState): { readonly state: string; readonly icon: string } {
+        if (this.target !== 'select') return TABLE_LOOKS[state];
         return this.checked ? { state: 'busy', icon: 'checkmark-circle' } : TABLE_LOOKS.free;
     }
 
