@@ -89,7 +89,8 @@ export class UiOneDayReport {
     private _brief(): DayBrief {
         const { Audits, Orders } = this;
         const total = sumCents(Orders, ({ price }) => price);
-        const base = sumCents(Orders, ({ price, taxrate }) => (price ?? 0) / (1 + taxrate / 100));
+        // As each invoice says it, and with them the tax office and the income report.
+        const base = sumCents(Orders, ({ SplitPrice }) => SplitPrice.base.Val);
         const avrge = Orders.length ? toCents(total / Orders.length) : 0;
         const taxes = toCents(total - base);
         return { audits: Audits.length, orders: Orders.length, total, avrge, base, taxes, rate: this._place.TaxRate };

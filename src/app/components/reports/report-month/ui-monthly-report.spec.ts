@@ -9,8 +9,9 @@ import { UiMonthlyReport } from './ui-monthly-report';
 beforeEach(() => vi.useFakeTimers({ now: new Date(2024, 2, 15, 10) }));
 afterEach(() => vi.useRealTimers());
 
-async function report() {
+async function report(prices: Readonly<Record<number, number>> = {}) {
     const { data, place, tickets } = madeUpDays();
+    for (const [no, price] of Object.entries(prices)) tickets[Number(no) - 1].price = price;
     const providers = [daysService(tickets).provider];
     const opened = await openScreen(UiMonthlyReport, { data, inputs: { place, active: true }, providers });
     await opened.settle();
@@ -30,6 +31,11 @@ it('puts a payment on the day and in the month in which it was made', async () =
     expect(active()).toEqual([
         '1 cierres de caja, 3 ticketsIngresos totales: 154,00€ (51,33€ por ticket)Base: 130,00€IVA (10%): 24,00€',
     ]);
+});
+
+it('adds up the bases that stand on the invoices', async () => {
+    // 0,05 + 0,05 + 2,88 + 50,00
+    expect((await report({ 3: 0.05, 5: 0.05 })).active()[0]).toContain('Base: 52,98€');
 });
 
 it('downloads each day, its closings with what they took in, and its tickets', async () => {
