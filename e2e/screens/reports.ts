@@ -22,6 +22,12 @@ export class Reports {
         await this.part('placereports-type-radiogroup').waitFor({ state: 'detached' });
     }
 
+    /** What the report of the income says was sold in its period. */
+    async income(): Promise<number> {
+        const total = await this.part('reportincome-brief-info').locator('.total').innerText();
+        return Number(total.replace(/[^\d,]/g, '').replace(',', '.'));
+    }
+
     /** The cells of a column in the rows that a person sees, from the top. */
     column(grid: string, field: string): Promise<string[]> {
         const cells = this.part(grid).locator(`.ag-row [col-id="${field}"]`);

@@ -33,6 +33,14 @@ export class TicketsTab {
         await this.at(`${option}-option`).click();
     }
 
+    /** Takes one unit of a product back from the order that is shown. */
+    async takeBack(product: string): Promise<void> {
+        await this.choose('return');
+        const line = this.at('product-info').filter({ hasText: product });
+        await line.getByTestId('productticket-expand-product-check').first().click();
+        await this.at('submit-return').click();
+    }
+
     /** Types the amount that was handed over, in cents, and takes it. */
     async takeCash(cents: number): Promise<string> {
         for (const digit of String(cents)) await this.page.getByTestId(`ticketcash-numpad_${digit}`).click();

@@ -25,8 +25,23 @@ export class TillTab {
     }
 
     /** The cash that has to be in it. */
-    async cash(): Promise<number> {
-        const amount = await this.page.getByTestId('tabcash-brief-total').locator('ui-amount').textContent();
+    cash(): Promise<number> {
+        return this._amount('total');
+    }
+
+    /** What was paid by card since the last closing. */
+    card(): Promise<number> {
+        return this._amount('card');
+    }
+
+    /** Closes it; the next day begins at nothing. */
+    async closeTill(): Promise<void> {
+        await this.close.click();
+        await this.page.getByTestId('modal-alert-button-si').click();
+    }
+
+    private async _amount(line: string): Promise<number> {
+        const amount = await this.page.getByTestId(`tabcash-brief-${line}`).locator('ui-amount').textContent();
         return Number(amount!.replace('€', '').replace(',', '.'));
     }
 }

@@ -34,12 +34,14 @@ export async function switchOnHere(page: Page, opkey: string): Promise<void> {
     await owner.sync(insert('PLACEOPT', { place: owner.target.place, opkey, value }));
 }
 
-/** The numbers of the tables at which nobody has an open order. */
+/** The numbers of the tables at which nobody has an open order, those with a supplement last. */
 export function freeTables(owner: Follower): number[] {
     const open = owner.all('TICKET').filter(({ status }) => !['PD', 'CC', 'DE'].includes(status as string));
     const taken = new Set(open.map(({ qrcode }) => qrcode));
     const tables = owner.all('QRCODE').filter(({ place, objid }) => place === owner.target.place && !taken.has(objid));
-    return tables.map(({ number }) => Number(number));
+    const dear = new Set(owner.all('EXTRATABLE').map(({ qrcode }) => qrcode));
+    const [plain, rest] = [false, true].map(isDear => tables.filter(({ objid }) => dear.has(objid) === isDear));
+    return [...plain, ...rest].map(({ number }) => Number(number));
 }
 
 /** The address behind the code on a table. */
