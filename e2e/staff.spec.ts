@@ -47,7 +47,8 @@ it('a waiter is invited, takes orders, may no longer put them on account, and is
     };
     await expect.poll(orders).toBe(1);
 
-    expect(await (await waiter.openMenu()).entries()).toContain('placeaccounts');
+    await waiter.openMenu();
+    await expect.poll(() => waiter.entries()).toContain('placeaccounts');
     await owner.choose('editplace');
     const settings = await new Settings(page).shown();
     await settings.tap('editinfo-acceptaccount-check');

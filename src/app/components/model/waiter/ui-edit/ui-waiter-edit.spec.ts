@@ -52,7 +52,12 @@ it.each([
 it('invites somebody, and says so once the server has sent the invitation', async () => {
     const { screen, type, sent, place, waiter, data } = await open(true);
     const { Tell } = TestBed.inject(alertService);
-    data.OnServer = () => data.Apply({ table: 'USER', objid: '9', _uuid: waiter.user!._uuid, status: 'PA' });
+    const [user, member] = [waiter.user!._uuid, waiter._uuid];
+    const row = { objid: '9', email: 'Ana@bar.example' };
+    data.OnServer = () => {
+        data.Apply({ ...row, table: 'USER', _uuid: user, status: 'PA' });
+        data.Apply({ ...row, table: 'STAFF', _uuid: member, status: 'AC', place: '1', user: '9' });
+    };
     type('ana@bar.example');
     data.refuses = true;
     await screen.OnAccept();
@@ -74,12 +79,13 @@ it.each([
     ['waits for the server', 1, ['@user_data_email_later_message']],
     ['was refused, which has been told', 0, []],
 ])('never says that an invitation was sent that %s', async (_case, waiting, texts) => {
-    const { screen, type } = await open(true);
+    const { screen, type, place, waiter } = await open(true);
     Object.assign(TestBed.inject(syncService), { Changes: Array(waiting) });
     type('ana@bar.example');
     await screen.OnAccept();
     const expected = texts.map(text => screen.tr(text, ['ana@bar.example']));
     expect(vi.mocked(TestBed.inject(alertService).Tell).mock.calls.map(([, text]) => text)).toEqual(expected);
+    expect(place.waiters.includes(waiter)).toBe(waiting > 0);
 });
 
 it('keeps the picture that somebody else has given a waiter meanwhile', async () => {

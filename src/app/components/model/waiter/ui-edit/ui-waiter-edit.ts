@@ -118,7 +118,7 @@ export class UiWaiterEdit extends PanelForm {
         const email = this.WaiterForm.value.email?.trim() ?? null;
         const isNew = email !== this._invited;
         if (!(await this.Save())) return;
-        if (isNew) await this.OnMailChanged(email ?? '');
+        if (isNew) await this.OnMailChanged(email ?? '', waiter);
         if (this.waiter === waiter) this.ClosePanel();
     }
 
@@ -133,16 +133,22 @@ export class UiWaiterEdit extends PanelForm {
             transaction.SendCommit(waiter.user!);
             transaction.SendCommit(waiter);
         }, invites);
-        if (accepted) this.place.AddWaiter(waiter);
+        // Somebody whom the server has refused works nowhere.
+        if (accepted && (waiter.objid || this._isWaiting)) this.place.AddWaiter(waiter);
         return accepted;
     }
 
     /** The server sends the mail when it has the change. It has told already when it refused that. */
-    async OnMailChanged(newmail: string): Promise<void> {
-        const isTaken = !this.waiter.user!.InCommit;
-        if (!isTaken && !this._sync.Changes.length) return;
+    async OnMailChanged(newmail: string, { user } = this.waiter): Promise<void> {
+        const isTaken = !user!.InCommit && addressOf(user!.email) === addressOf(newmail);
+        if (!isTaken && !this._isWaiting) return;
         const message = isTaken ? '@user_data_email_changed_message' : '@user_data_email_later_message';
         await this._alert.Tell(this.tr('@user_data_email_changed_title'), this.tr(message, [newmail]));
+    }
+
+    /** The server could not be reached yet. */
+    private get _isWaiting(): boolean {
+        return this._sync.Changes.length > 0;
     }
 
     async OnActivate(): Promise<void> {
