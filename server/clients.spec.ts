@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { dataService } from '../src/app/modules/data-service';
 import type { Transaction } from '../src/app/modules/data/commits';
+import { ProductSaver } from '../src/app/modules/data/save-product';
 import { DrawItem } from '../src/app/modules/model/draw-item';
 import { PaypalInfo } from '../src/app/modules/model/paypal-info';
 import { Place } from '../src/app/modules/model/place';
@@ -8,6 +9,7 @@ import { PlaceArea } from '../src/app/modules/model/place-area';
 import { PlacePrint } from '../src/app/modules/model/place-print';
 import { PrintDevice } from '../src/app/modules/model/print-device';
 import { Product } from '../src/app/modules/model/product';
+import { draftOf } from '../src/app/modules/model/product-draft';
 import { followProduct } from '../src/app/modules/model/product-holders';
 import { mapOptions } from '../src/app/modules/model/product-links';
 import { QrCode } from '../src/app/modules/model/qr-code';
@@ -136,6 +138,17 @@ it('saves a changed product as a new record, which its offers and printers follo
     await until(() => expect(listing(waiter.place, next.name!)).toEqual([]));
     expect(place.printsvc!.printers.some(({ IsChanged }) => IsChanged)).toBe(false);
     expect([...owner.device.messages, ...waiter.device.messages]).toEqual([]);
+});
+
+it('saves a dish of a menu after another one of it was removed', async () => {
+    const { data, place, device } = await enter('owner@zentabo.example');
+    const saver = new ProductSaver(data);
+    const menu = place.offers.find(({ IsValid, products }) => IsValid && products.length > 3)!;
+    const [gone, dish] = menu.products.flatMap(({ product }) => (product && !product.isgroup ? product : []));
+    expect(await saver.Remove(place, gone)).toBe('saved');
+    await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    const draft = Object.assign(draftOf(dish), { price: 7 });
+    expect([await saver.SaveProduct(place, dish, draft), device.messages]).toEqual(['saved', []]);
 });
 
 it('makes a venue with all that its settings hold in one commit', async () => {

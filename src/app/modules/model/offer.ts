@@ -85,6 +85,6 @@ export class Offer extends OfferData {
      */
     SetProduct(oldproduct: Product, newproduct: Product, options?: OptionMap): Offer | null {
         const map = options ?? mapOptions(oldproduct, newproduct);
-        return this._Follow(oldproduct, link => (link as OfferProduct).Follow(newproduct, map));
+        return this._Follow(oldproduct, newproduct, link => (link as OfferProduct).Follow(newproduct, map));
     }
 }

@@ -4,7 +4,7 @@ import { PriceParts, pricedParts } from './price-parts';
 import type { Product } from './product';
 
 interface ProductLink extends DataObject {
-    readonly status: string | null;
+    status: string | null;
     product: Product | null;
     readonly IsValid: boolean;
 }
@@ -69,14 +69,17 @@ export abstract class TimedObject extends DataObject {
     }
 
     /**
-     * Turns the links to a product that was saved as a new record. Answers the object that takes this one's place, or null
-     * where it is not concerned or its links could be changed in place.
+     * Turns the links to a product that was saved as a new record, or ends them when that is deleted. Answers the object
+     * that takes this one's place, or null where it is not concerned or its links could be changed in place.
      */
-    protected _Follow(oldproduct: Product, turn: (link: ProductLink) => void): this | null {
+    protected _Follow(oldproduct: Product, newproduct: Product, turn: (link: ProductLink) => void): this | null {
         const names = (link: ProductLink) => link.product === oldproduct;
         if (!this.IsValid || !this._links.some(names)) return null;
         const next = oldproduct.isgroup ? this : this.Copy();
-        next._links.filter(names).forEach(turn);
+        for (const link of next._links.filter(names)) {
+            if (newproduct.status === 'DE') link.status = 'DE';
+            else turn(link);
+        }
         if (next === this) return null;
         next.CopyOf = null;
         return next;
