@@ -163,6 +163,15 @@ describe('an order that is changed on a copy', () => {
         expect(isEdited(copy)).toBe(expected);
     });
 
+    it('loses what was taken off the copy, also while the order is still on its way to the server', () => {
+        const [beer, tapa] = [bar.sell(3), bar.sell(2)];
+        const ticket = staff.placeOrder(bar.order(beer, tapa));
+        const copy = ticket.Copy();
+        copy.CartDel(copy.products[0]);
+        staff.placeOrder(copy);
+        expect([ticket.price, ticket.Length]).toEqual([2, 1]);
+    });
+
     it('stays paid when another device has taken the money meanwhile, and gives back what was taken off', async () => {
         const ticket = await placed(bar.sell(3), bar.sell(2));
         const copy = ticket.Copy();

@@ -26,6 +26,8 @@ export class TicketEdits {
 export function unitsOfCopy(copy: Ticket): { added: readonly TicketProduct[]; removed: readonly TicketProduct[] } {
     const isGone = ({ status }: TicketProduct) => status === 'DE';
     const added = copy.products.filter(item => !item.CopyOf && !isGone(item));
-    const sources = copy.products.filter(isGone).flatMap(item => (item.CopyOf as TicketProduct | null) ?? []);
+    // The copy of a unit that the server doesn't have yet has left the list.
+    const taken = copy.Edits?.removed ?? [];
+    const sources = [...taken].flatMap(item => (item.CopyOf as TicketProduct | null) ?? []);
     return { added, removed: sources.filter(item => !isGone(item)) };
 }
