@@ -1,11 +1,14 @@
 import { expect, it } from 'vitest';
 import { textOf } from '../server/printing/text-pdf';
+import { insert, update } from '../server/testing/venue';
+import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
 import { TicketsTab } from './screens/tickets-tab';
 import { PHONE, TABLET, WAITER, journey } from './support/journey';
 import { printedPages } from './support/paper';
-import { followBar } from './support/tables';
+import { codeOn } from './support/sheet-codes';
+import { followBar, freeTables } from './support/tables';
 
 const bar = journey();
 
@@ -61,5 +64,47 @@ it('splits the bill of two, and writes an invoice for the company of one of them
     await page.getByTestId('ticketinvoice-create-button').click();
     const paper = () => printedPages(bar.dataDir, staff, 'barra').flatMap(textOf);
     await expect.poll(paper).toEqual(expect.arrayContaining(['Talleres Ebro, S.L.', 'Total 4.80€']));
+    await page.context().close();
+});
+
+it('a signed receipt adds up, and its code leads to the tax office', async () => {
+    const owner = await followBar(bar.url);
+    const { place } = owner.target;
+    const { key, certificate } = await testCertificate();
+    const fiscal = insert('ADDRESS', { formatted: 'Gran Vía 1, Bilbao, Bizkaia' });
+    await owner.sync(
+        fiscal,
+        insert('PLACEOPT', { place, opkey: 'optionBaiEnabled', value: '1' }),
+        insert('PLACELINK', {
+            place,
+            link: 'pemcert',
+            url: null,
+            b64: Buffer.from(key + certificate).toString('base64'),
+        }),
+    );
+    await owner.sync(update('PLACE', place!, { taxid: 'B12345678', fiscal: owner.idOf(fiscal) }));
+
+    const { page } = await bar.enter(WAITER, TABLET);
+    const [table] = freeTables(owner);
+    await new TablesTab(page).card(table).click();
+    const menu = await new OrderMenu(page).shown();
+    await menu.tap('gilda', 'gilda', 'agua_mineral');
+    await menu.finish('prepare');
+    const tickets = await new TicketsTab(page).open();
+    await tickets.show(table);
+    const printed = printedPages(bar.dataDir, owner, 'barra').length;
+    await tickets.choose('print');
+    const receipts = () => printedPages(bar.dataDir, owner, 'barra').slice(printed);
+    await expect.poll(receipts).toHaveLength(1);
+    const [receipt] = receipts();
+    const lines = textOf(receipt);
+    const last = (line: string) => Number(/(-?[\d,]+\.\d\d)€$/.exec(line)![1].replace(',', ''));
+    const sumOf = (start: RegExp) => lines.filter(line => start.test(line)).reduce((sum, line) => sum + last(line), 0);
+    expect(sumOf(/^Total /)).toBeGreaterThan(0);
+    expect(sumOf(/^\d+ /)).toBeCloseTo(sumOf(/^Total /));
+    expect(sumOf(/^(Base|IVA) /)).toBeCloseTo(sumOf(/^Total /));
+    const id = lines.find(line => line.startsWith('TBAI-'));
+    const code = new URL((await codeOn(await page.context().newPage(), receipt))!);
+    expect([code.searchParams.get('id'), Number(code.searchParams.get('i'))]).toEqual([id, sumOf(/^Total /)]);
     await page.context().close();
 });

@@ -1,5 +1,6 @@
 import jsQR from 'jsqr';
 import { PDFArray, PDFDocument, PDFRawStream, decodePDFRawStream } from 'pdf-lib';
+import type { Page } from 'playwright-core';
 
 /** Pixels for each dark field, and the white edge that a reader needs. */
 const PIXELS = 4;
@@ -37,4 +38,20 @@ function read(fields: readonly Field[]): string {
         }
     }
     return jsQR(picture, size, size)?.data ?? '';
+}
+
+/** What the QR code on a printed page says, read from the page as a browser lays it out. */
+export async function codeOn(browser: Page, markup: string): Promise<string | null> {
+    await browser.setContent(markup);
+    const image = browser.locator('img.code');
+    const { data, size } = await image.evaluate((element: HTMLImageElement, edge) => {
+        const size = Math.round(element.getBoundingClientRect().width) + 2 * edge;
+        const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size });
+        const context = canvas.getContext('2d')!;
+        context.fillStyle = 'white';
+        context.fillRect(0, 0, size, size);
+        context.drawImage(element, edge, edge, size - 2 * edge, size - 2 * edge);
+        return { data: [...context.getImageData(0, 0, size, size).data], size };
+    }, EDGE);
+    return jsQR(Uint8ClampedArray.from(data), size, size)?.data ?? null;
 }
