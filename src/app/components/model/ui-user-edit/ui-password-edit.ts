@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Output, inject, signal } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    EventEmitter,
+    Output,
+    afterNextRender,
+    inject,
+    signal,
+} from '@angular/core';
 import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { languageSupport } from '../../../modules/common/language-support';
 import { dataService } from '../../../modules/data-service';
@@ -34,6 +43,16 @@ export class UiPasswordEdit extends languageSupport {
     protected readonly ShowPassword0 = signal(false);
     protected readonly ShowPassword1 = signal(false);
     protected readonly ShowPassword2 = signal(false);
+
+    constructor() {
+        super();
+        const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+        // Whoever opened it has scrolled down to its button, and would not see where it begins.
+        afterNextRender(() => {
+            host.scrollIntoView();
+            host.querySelector('input')?.focus({ preventScroll: true });
+        });
+    }
 
     checkConfirmPassword(group: AbstractControl): null {
         return checkConfirmation(group);

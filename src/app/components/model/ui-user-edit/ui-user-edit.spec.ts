@@ -41,6 +41,14 @@ async function open() {
 
 const sent = () => data.committed.map(({ entrynfo }) => entrynfo);
 
+it('begins a change of password at the current one, however far down its button was', async () => {
+    const { fixture, editor, settle } = await open();
+    editor.UpdatePasword();
+    await settle();
+    const first = fixture.nativeElement.querySelector('[data-id="user-edit-previous-password"] input');
+    expect(document.activeElement).toBe(first);
+});
+
 it('stores a language only when it was chosen', async () => {
     const lang = TestBed.inject(languageService);
     lang.SetLanguage('EN');
