@@ -4,3 +4,6 @@ globalThis.ResizeObserver = class implements ResizeObserver {
     unobserve(): void {}
     disconnect(): void {}
 };
+
+/** Nor is there anything out of sight. */
+Element.prototype.scrollIntoView = () => undefined;
