@@ -1,5 +1,7 @@
+import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
+import { alertService } from '../../../../../modules/common/alert-service';
 import { openBar } from '../../../../../modules/model/testing/test-bar';
 import { PrintProduct } from '../../../../../modules/model/print-product';
 import type { User } from '../../../../../modules/model/user';
@@ -140,6 +142,18 @@ it('writes of a printer only what was changed here, and shows what others have c
     data.Apply({ ...link, objid: '7' }, { ...printer, name: 'Vino', products: ['5', '6', '7'] });
     await settle();
     expect(controls.printers.value[1].values).toMatchObject({ name: 'Vino', products: { length: 3 } });
+});
+
+it('removes a printer whose row has come again while the question stood there', async () => {
+    const { screen, place, controls, settle } = await open();
+    vi.mocked(TestBed.inject(alertService).Ask).mockImplementationOnce(async () => {
+        place.printsvc!.DoRefresh('PRINTER');
+        await settle();
+        return true;
+    });
+    await screen.OnDelPrinterDevice(controls.printers.value[0]);
+    await screen.AcceptChanges();
+    expect(place.printsvc!.printers.map(({ status }) => status)).toEqual(['DE', 'AC']);
 });
 
 it('creates a new printer once, also when its first save was refused', async () => {

@@ -173,7 +173,9 @@ export class TabDevice extends EditForm {
         const name = entry.values.name || this.tr('@place_device_printer_noname');
         const message = this.tr('@place_printer_delete_message', [name]);
         if (!(await this._alert.Ask(this.tr('@place_printer_delete_confirm'), message))) return;
-        this._SetPrinters(this.controls.printers.value.filter(other => other !== entry));
+        // The list may have been filled anew while the question stood there.
+        const isGone = (other: PrinterEntry) => other === entry || (entry.printer && other.printer === entry.printer);
+        this._SetPrinters(this.controls.printers.value.filter(other => !isGone(other)));
     }
 
     /** The picker empties and fills the list that it is given. */
