@@ -122,6 +122,17 @@ async function device(venue: Venue, ...taps: string[]): Promise<void> {
     await venue.page.getByTestId('placedevice-submit-button').waitFor();
 }
 
+const ACCOUNT = ['payaccount-thumb-name'];
+const PAID = [...ACCOUNT, 'payaccount-paid-show', 'payaccount-paid-ticket'];
+const PAYMENT = [...ACCOUNT, 'payaccount-paid-show', 'payaccount-paid-payment'];
+
+/** The customers' accounts, and what each tap opens, up to the last part: that one is only waited for. */
+async function accounts(venue: Venue, ...parts: readonly string[]): Promise<void> {
+    await venue.choose('placeaccounts');
+    for (const part of parts.slice(0, -1)) await venue.page.getByTestId(part).first().click();
+    await venue.page.getByTestId(parts.at(-1)!).first().waitFor();
+}
+
 /** The till, and what one of its buttons opens. */
 async function till(venue: Venue, button?: string, opened?: string): Promise<void> {
     const { page } = await TillTab.open(venue);
@@ -160,13 +171,14 @@ export const SCREENS: readonly Screen[] = [
     },
     { name: 'offers', inside: offers },
     { name: 'extras', inside: extras },
+    { name: 'accounts', inside: venue => accounts(venue, 'placeaccount-account-thumbnail') },
     {
-        name: 'accounts',
-        inside: async venue => {
-            await venue.choose('placeaccounts');
-            await venue.page.getByTestId('placeaccount-account-thumbnail').first().waitFor();
-        },
+        name: 'accounts-edit',
+        inside: venue => accounts(venue, ...ACCOUNT, 'payaccount-edit-button', 'clientedit-name-text'),
     },
+    { name: 'accounts-paid', inside: venue => accounts(venue, ...PAID) },
+    { name: 'accounts-ticket', inside: venue => accounts(venue, ...PAID, 'modalticket-print-ticket') },
+    { name: 'accounts-invoice', inside: venue => accounts(venue, ...PAYMENT, 'modalsummary-print-button') },
     { name: 'device', inside: venue => device(venue) },
     { name: 'device-printers', inside: venue => device(venue, 'deviceprinter-set-button') },
     { name: 'till', inside: venue => till(venue) },

@@ -19,7 +19,8 @@ export interface PayAccountData {
 
 export class PayAccountData extends DataObject {
     static {
-        describe(this, 'PAYACCOUNT', { names: { invoice: 'invoices' }, set: ['isbusiness'] });
+        const initial = { isbusiness: false };
+        describe(this, 'PAYACCOUNT', { names: { invoice: 'invoices' }, set: ['isbusiness'], initial });
     }
 
     AddInvoice(invoice: AccountInvoice): void {

@@ -6,6 +6,7 @@ import type { PayAccount } from './pay-account';
 import type { Payment } from './payment';
 import type { Place } from './place';
 import { TestSurroundings } from './testing/test-surroundings';
+import { closingReport } from './till';
 
 let data: TestSurroundings;
 let place: Place;
@@ -128,4 +129,14 @@ it('an online payment names its venue and ticket', () => {
     const payment = data.Get<Payment>('PAYMENT', '8');
     expect(payment).toMatchObject({ place, Currency: '€', Amount: { Str: '12,50' } });
     expect(payment.ticket).toBe(data.Get('TICKET', '10'));
+});
+
+it('of two closings within a second, the later one begins where the other ends', () => {
+    const closing = (objid: string, created: string) => {
+        data.Apply({ table: 'AUDIT', objid, place: '1', created: `2026-12-31 ${created}` });
+        data.Apply({ table: 'PLACE', objid: '1', status: 'AC', audits: [objid] });
+        return data.Get<Audit>('AUDIT', objid);
+    };
+    const [first, second, third] = [closing('5', '02:00:00'), closing('7', '10:00:00'), closing('8', '10:00:00')];
+    expect([second, third].map(audit => closingReport(audit).last)).toEqual([first.created, second.created]);
 });

@@ -20,9 +20,9 @@ export interface Takings {
     readonly total: number;
 }
 
-/** The closings of a till, the newest first. */
+/** The closings of a till, the newest first. Of two within a second, the server has the later one last. */
 export function closingsOf(place: Place): Audit[] {
-    const closings = place.audits.filter(({ created }) => created !== null);
+    const closings = place.audits.filter(({ created }) => created !== null).reverse();
     return closings.sort((one, other) => Number(other.created) - Number(one.created));
 }
 

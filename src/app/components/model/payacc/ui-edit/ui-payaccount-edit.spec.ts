@@ -56,11 +56,13 @@ it('creates an account, which joins the venue when it is saved', async () => {
     form.controls.name.setValue('Vecinos');
     form.markAsDirty();
     await settle();
+    expect([submit().disabled, part('payaccount-business-edit')]).toEqual([false, null]);
     // A business needs its client first.
-    expect([submit().disabled, part('payaccount-business-edit') !== null]).toEqual([true, true]);
-    form.controls.isbusiness.setValue(false);
-    await settle();
-    expect(submit().disabled).toBe(false);
+    for (const isBusiness of [true, false]) {
+        form.controls.isbusiness.setValue(isBusiness);
+        await settle();
+        expect([submit().disabled, part('payaccount-business-edit') !== null]).toEqual([isBusiness, isBusiness]);
+    }
     expect(place.payaccounts).not.toContain(account);
     await tap('payaccount-edit-submit');
     await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1));
