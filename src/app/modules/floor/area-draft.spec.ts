@@ -122,6 +122,21 @@ describe('the tables', () => {
         expect(planOf(area).tables.length).toBe(2);
     });
 
+    it('stand beside each other when they are new, while the room has a place', () => {
+        const room = new PlaceArea(null, data);
+        Object.assign(room, { place: area.place, status: 'AC' });
+        for (const id of ['1', '2', '3']) Object.assign(table(id), { draw: null, area: null });
+        draft = new AreaDraft(room, data);
+        [draft.width, draft.height] = [250, 200];
+        draft.SetTables(['1', '2', '3'].map(table));
+        const spots = draft.tables.map(({ draw: { coordinates } }) => [coordinates.x, coordinates.y]);
+        expect(spots).toEqual([
+            [10, 10],
+            [120, 10],
+            [10, 10],
+        ]);
+    });
+
     it('bring a new room into the venue', async () => {
         const room = new PlaceArea(null, data);
         Object.assign(room, { place: area.place, status: 'AC' });

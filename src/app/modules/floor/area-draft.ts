@@ -10,8 +10,9 @@ import { drawingOf, furnish } from './new-item';
 import type { ItemType } from './floor-items';
 import { type DrawnTable, type FloorPlan, byLayer, inOrder, planOf } from './floor-plan';
 
-/** Where a table stands that was never drawn before. */
+/** Where the first table stands that was never drawn before, and how far it is to the next. */
 const FIRST_CM = 10;
+const STEP_CM = 110;
 
 /** A room as its editor has it. Nobody else sees any of it before it is accepted. */
 export class AreaDraft implements FloorPlan {
@@ -129,8 +130,20 @@ export class AreaDraft implements FloorPlan {
         if (this._tables.has(table)) return;
         const drawing = drawingOf(table);
         const part = new DraftItem(drawing, this._data);
-        if (!drawing) furnish(part.item, 'TABLE', FIRST_CM, FIRST_CM);
+        if (!drawing) furnish(part.item, 'TABLE', ...this._freeSpot());
         this._tables.set(table, part);
+    }
+
+    /** New tables stand in rows, so that each can be taken to its place; in a full room they lie in the corner. */
+    private _freeSpot(): [x: number, y: number] {
+        const taken = [...this._tables.values()].map(({ item }) => item.coordinates);
+        for (let y = FIRST_CM; y + STEP_CM <= this.height; y += STEP_CM) {
+            for (let x = FIRST_CM; x + STEP_CM <= this.width; x += STEP_CM) {
+                const isNear = taken.some(other => Math.abs(other.x - x) < STEP_CM && Math.abs(other.y - y) < STEP_CM);
+                if (!isNear) return [x, y];
+            }
+        }
+        return [FIRST_CM, FIRST_CM];
     }
 
     private _number(vertices: readonly DrawItem[]): void {
