@@ -121,6 +121,13 @@ export class PrintDevice extends PrintDeviceData {
         return (this.GetChildren('products') as readonly PrintProduct[]).some(link => link.product === product);
     }
 
+    /** A printer gets a new record whenever one of its products is saved anew: the device stays. */
+    get Latest(): PrintDevice {
+        const isNext = ({ IsValid, device, type }: PrintDevice) =>
+            IsValid && device === this.device && type === this.type;
+        return (this.IsDeleted && this.rasppi?.printers.find(isNext)) || this;
+    }
+
     /**
      * Lets the printer follow a product that was saved as a new record. Answers the printer that takes this one's place,
      * or null where the links could be changed in place. A link to a product that is gone ends.

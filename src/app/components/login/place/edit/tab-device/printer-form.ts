@@ -87,14 +87,14 @@ export function writePrinters(
     const earlier = ({ printer }: PrinterEntry) => (printer ? before.find(entry => entry.printer === printer) : null);
     for (const entry of entries) if (!before.includes(entry)) writePrinter(service, entry, earlier(entry)?.values);
     for (const { printer } of before) {
-        if (printer && !entries.some(entry => entry.printer === printer)) printer.status = 'DE';
+        if (printer && !entries.some(entry => entry.printer === printer)) printer.Latest.status = 'DE';
     }
 }
 
 /** Writes what differs from `before`, and nothing else: others may have changed the rest meanwhile. */
 function writePrinter(service: PlacePrint, { printer: known, values }: PrinterEntry, before?: PrinterValues): void {
     const { products, type, ...rest } = values;
-    const printer = known ?? new PrintDevice(null, service.data);
+    const printer = known?.Latest ?? new PrintDevice(null, service.data);
     if (!known) Object.assign(printer, { rasppi: service, status: 'AC' });
     const changed = new Set((Object.keys(rest) as (keyof typeof rest)[]).filter(key => rest[key] !== before?.[key]));
     if (type !== before?.type) {
@@ -102,10 +102,13 @@ function writePrinter(service: PlacePrint, { printer: known, values }: PrinterEn
         for (const duty of DUTIES) changed.add(duty);
     }
     for (const key of changed) Object.assign(printer, { [key]: rest[key] });
-    const listed = before?.products ?? [];
-    for (const link of listed) if (!products.includes(link)) link.status = 'DE';
+    const isIn = (links: readonly PrintProduct[] = [], { product }: PrintProduct) =>
+        links.some(other => other.product === product);
+    for (const link of printer.products) {
+        if (isIn(before?.products, link) && !isIn(products, link)) link.status = 'DE';
+    }
     for (const link of products) {
-        if (listed.includes(link)) continue;
+        if (isIn(before?.products, link) || isIn(printer.products, link)) continue;
         link.printer = printer;
         printer.AddProduct(link);
     }

@@ -144,6 +144,26 @@ it('writes of a printer only what was changed here, and shows what others have c
     expect(controls.printers.value[1].values).toMatchObject({ name: 'Vino', products: { length: 3 } });
 });
 
+it('changes and removes printers that have got new records since the form was filled', async () => {
+    const { screen, place, data, controls, beer } = await open();
+    const [bar, griddle] = controls.printers.value;
+    screen.OnSetPrinterDevice(griddle);
+    screen.DeviceForm.patchValue({ width: '58', products: [] });
+    screen.OnAcceptPrinterDevice();
+    await screen.OnDelPrinterDevice(bar);
+    const printer = { table: 'PRINTER', rasppi: '1', status: 'AC', width: '80' } as const;
+    data.Apply(
+        ...['1', '2'].map(objid => ({ ...printer, objid, status: 'DE', device: objid === '1' ? 'bar' : 'beer' })),
+        { ...printer, objid: '3', device: 'bar' },
+        { ...printer, objid: '4', device: 'beer', products: ['8'] },
+        { table: 'PRINTERPRODUCT', objid: '8', printer: '4', product: beer.objid, status: 'AC' },
+        { table: 'RASPPI', objid: '1', place: '1', status: 'ONLINE', id: 'BAR-1', printers: ['3', '4'] },
+    );
+    await screen.AcceptChanges();
+    const [, , newBar, newGriddle] = place.printsvc!.printers;
+    expect([newBar.status, newGriddle.width, newGriddle.products]).toEqual(['DE', 58, []]);
+});
+
 it('removes a printer whose row has come again while the question stood there', async () => {
     const { screen, place, controls, settle } = await open();
     vi.mocked(TestBed.inject(alertService).Ask).mockImplementationOnce(async () => {
