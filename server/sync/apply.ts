@@ -12,6 +12,7 @@ import { permitted, type Fields, type Proposal } from '../rights/writing';
 import { homeOf } from '../store/family';
 import type { Row } from '../store/store';
 import { BadValue } from '../store/values';
+import { Overtaken } from './overtaken';
 import { readChange, rowOf, unchanged, valuesOf, type Change } from './records';
 import { rulesOf } from './rules';
 
@@ -40,6 +41,7 @@ export interface Applied {
 export interface Work extends Services {
     readonly caller: Caller;
     readonly payments: Payments;
+    readonly overtaken: Overtaken;
     readonly after: (() => Promise<void> | void)[];
 }
 
@@ -54,7 +56,8 @@ export function applyChanges(records: readonly unknown[], caller: Caller, servic
     if (changes.length < records.length) console.warn('[SYNC] left out an entry that is no change');
     services.store.write(() => {
         const payments = new Payments(changes, caller, services.store);
-        const work: Work = { ...services, caller, payments, after: applied.after };
+        const overtaken = new Overtaken(changes, services.store);
+        const work: Work = { ...services, caller, payments, overtaken, after: applied.after };
         for (const change of changes) {
             const before = rowOf(change, services.store);
             const { objid, accepted, inserted } = attempt(change, before, work);

@@ -84,8 +84,9 @@ export const serviceRules: Rules = {
 
 /** Saving a printer's products replaces the printer by a new row, which keeps the page style of the old one. */
 export const printerRules: Rules = {
-    prepare(values, before, _change, { store }) {
-        if (before) return values;
+    same: (values, { overtaken }) => overtaken.firstCopy('PRINTER', values),
+    prepare(values, before, _change, { store, overtaken }) {
+        if (before) return overtaken.changed(before, values);
         const { rasppi = null, device = null } = values;
         const style = store.find('PRINTER', { rasppi, device }).find(({ style }) => style)?.style as string | undefined;
         return { ...values, style: style ?? null };

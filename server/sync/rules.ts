@@ -2,6 +2,7 @@ import type { TableName } from '@wire/tables';
 import type { Fields } from '../rights/writing';
 import type { Row } from '../store/store';
 import type { Work } from './apply';
+import { partOf, savedAnew } from './overtaken';
 import type { Change } from './records';
 import {
     cashRules,
@@ -36,6 +37,16 @@ const RULES: Partial<Record<TableName, Rules>> = {
     CASHCHANGE: cashRules,
     PAYPAL: paypalRules,
     PRINTER: printerRules,
+    OFFER: savedAnew('OFFER'),
+    OFFERPRODUCT: partOf('OFFERPRODUCT', 'offer'),
+    OFFERPRODUCTOPT: partOf('OFFERPRODUCTOPT', 'product'),
+    OFFERPERIOD: partOf('OFFERPERIOD', 'offer'),
+    EXTRA: savedAnew('EXTRA'),
+    EXTRAPRODUCT: partOf('EXTRAPRODUCT', 'extra'),
+    EXTRAPRODUCTOPT: partOf('EXTRAPRODUCTOPT', 'product'),
+    EXTRAPERIOD: partOf('EXTRAPERIOD', 'extra'),
+    EXTRATABLE: partOf('EXTRATABLE', 'extra'),
+    PRINTERPRODUCT: partOf('PRINTERPRODUCT', 'printer'),
     PRODUCT: productRules,
     RASPPI: serviceRules,
     QRCODE: tableRules,

@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { ProductSaver } from '../src/app/modules/data/save-product';
+import type { Offer } from '../src/app/modules/model/offer';
+import type { Product } from '../src/app/modules/model/product';
+import { draftOf } from '../src/app/modules/model/product-draft';
+import { serve, type TestServer } from './testing/serve';
+import { closeTill, openTill, until, type Till } from './testing/tills';
+
+const MENU = 'Menú del día';
+
+let server: TestServer;
+let tills: Till[];
+
+function quiet(): void {
+    for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+}
+
+beforeAll(async () => {
+    quiet();
+    server = await serve({ demoVenue: true });
+    tills = [await openTill(server, 'owner@zentabo.example'), await openTill(server, 'owner@zentabo.example')];
+});
+beforeEach(quiet);
+afterAll(async () => {
+    tills.forEach(closeTill);
+    await server.close();
+});
+
+const menus = ({ place }: Till) => place.offers.filter(({ IsValid, name }) => IsValid && name === MENU);
+const dishes = (offer: Offer) => offer.products.map(({ product, grouped }) => `${grouped} ${product!.name}`).sort();
+
+it('two devices that each save a dish of a menu at once leave one menu, with both dishes and the new price', async () => {
+    const [menu] = menus(tills[0]);
+    const before = dishes(menu);
+    const names = menu.products.flatMap(({ product }) => (product && !product.isgroup ? product.name! : []));
+    for (const { network } of tills) network.Cut();
+    for (const [at, { place, data }] of tills.entries()) {
+        const dish = place.products.find(({ name, IsValid }) => IsValid && name === names[at]) as Product;
+        const draft = Object.assign(draftOf(dish), { name: `${dish.name} de la casa` });
+        expect(await new ProductSaver(data).SaveProduct(place, dish, draft)).toBe('saved');
+    }
+    menus(tills[1])[0].price = 21;
+    await menus(tills[1])[0].DoCommit();
+    for (const { network, device } of tills) {
+        network.Mend();
+        await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    }
+    const after = before.map(dish => (names.slice(0, 2).includes(dish.slice(2)) ? `${dish} de la casa` : dish)).sort();
+    for (const till of tills) {
+        await until(() => expect(menus(till).map(offer => [offer.price, dishes(offer)])).toEqual([[21, after]]));
+    }
+});
