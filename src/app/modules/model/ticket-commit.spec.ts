@@ -104,6 +104,17 @@ describe('a commit', () => {
         expect(recordsOf(ticket)).toEqual(['F T00000001 3']);
     });
 
+    it('that was refused leaves no gap in the numbers when the order is thrown away then', async () => {
+        const ticket = order();
+        data.refuses = true;
+        await ticket.DoCommit();
+        data.refuses = false;
+        ticket.status = 'DE';
+        expect(await ticket.DoCommit()).toBe(true);
+        expect(recordsOf(ticket)).toEqual(['F T00000001 3', 'C T00000001 0 F']);
+        expect(data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKETCHANGE')).toHaveLength(2);
+    });
+
     it('of a ticket that was thrown away before anybody heard of it sends nothing', async () => {
         const ticket = order();
         ticket.status = 'DE';

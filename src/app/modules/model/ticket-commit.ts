@@ -34,8 +34,10 @@ export class TicketCommit {
         let accepted: Promise<boolean>;
         try {
             log('Wait for last commit');
-            // Units that were parted off an order may have been taken back since: the server still has them.
-            if (ticket.ToInsert && ticket.status === 'DE' && ticket.products.every(({ ToInsert }) => ToInsert)) {
+            // Units that were parted off an order may have been taken back since: the server still has them. And a number
+            // that was drawn may not be missing at the tax office.
+            const isUnknown = ticket.ToInsert && !ticket.change && ticket.products.every(({ ToInsert }) => ToInsert);
+            if (isUnknown && ticket.status === 'DE') {
                 ticket.place?.DelTicket(ticket);
                 return true;
             }
