@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
+import { VenueChooser } from './screens/venue-chooser';
 import { OWNER, PHONE, journey } from './support/journey';
 
 const bar = journey();
@@ -49,5 +50,14 @@ it('Back closes what lies on top, one after the other, and a reload keeps the se
 
     await page.reload();
     await venue.shown();
+    await page.context().close();
+});
+
+it('nothing is left for Back to close once the menu has led out of the venue', async () => {
+    const venue = await bar.enter(OWNER, PHONE);
+    const { page } = venue;
+    await venue.leave();
+    await new VenueChooser(page).shown();
+    await expect.poll(() => page.evaluate(() => history.state.layers ?? 0)).toBe(0);
     await page.context().close();
 });

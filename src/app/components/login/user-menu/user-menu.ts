@@ -80,6 +80,7 @@ export class UserMenu extends languageSupport implements OnInit {
     async DoExit(event: Event): Promise<void> {
         event.stopPropagation();
         if (!(await this.view.GrantViewChange())) return;
+        this.onClose.emit();
         await this._data.SetPlace(null);
         this.view.View = 'USER';
     }
