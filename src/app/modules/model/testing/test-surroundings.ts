@@ -2,6 +2,7 @@ import { invoiceNumber, type InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { Subject } from 'rxjs';
+import type { Transaction } from '../../data/commits';
 import type { DataObject } from '../data-object';
 import { DocumentChain } from '../document-chain';
 import { MODEL_CLASSES } from '../model-classes';
@@ -67,10 +68,13 @@ export class TestSurroundings implements ModelSurroundings {
     }
 
     /** Commits what the work names; unlike the application's, it holds nobody else up. */
-    async InTransaction(work: (transaction: { SendCommit(item: DataObject): void }) => unknown): Promise<boolean> {
-        const items = new Set<DataObject>();
-        await work({ SendCommit: item => items.add(item) });
-        for (const item of items) await item.DoCommit();
+    async InTransaction(work: (transaction: Pick<Transaction, 'SendCommit' | 'ForceCommit'>) => unknown) {
+        const commits = new Map<DataObject, () => Promise<unknown>>();
+        await work({
+            SendCommit: item => commits.set(item, () => item.DoCommit()),
+            ForceCommit: item => commits.set(item, () => item.ForceCommit()),
+        });
+        for (const commit of commits.values()) await commit();
         if (!this.refuses) this.OnServer?.();
         return !this.refuses;
     }

@@ -1,9 +1,12 @@
+import type { TableName } from '@wire/tables';
 import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { overlayService } from '../../../../modules/common/overlay-service';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { openBar } from '../../../../modules/model/testing/test-bar';
+import type { Row } from '../../../../modules/model/surroundings';
+import { Storage } from '../../../../modules/model/storage';
 import { UiTicketModal } from './modal-ticket';
 
 const IN_CASH = { status: 'PD', payment: 'PAYCASH' };
@@ -58,16 +61,37 @@ it.each([
     expect(part('modalticket-print-ticket')).not.toBeNull();
 });
 
-it('writes an invoice in place of the receipt, and comes back to it', async () => {
-    const { tap, part, screen, settle } = await open(IN_CASH);
+it('writes an invoice for a ticket of the past in place of its receipt, which then shows its new number', async () => {
+    const { data, sell } = openBar();
+    data.Apply({ table: 'INVOICEBUSINESS', objid: '4', place: '1', status: 'AC', name: 'Peña', taxid: 'B60599263' });
+    data.Apply({ table: 'PLACE', objid: '1', status: 'AC', clients: ['4'] });
+    const storage = new Storage();
+    const past = (table: TableName, objid: string, fields: object) => {
+        const known = storage.GetByRef(table, objid);
+        const object = known ?? data.NewObject(table, objid, { volatile: true, storage });
+        if (!known) storage.AddObject(object);
+        object.FromData({ table, objid, ...fields } as Row);
+        return object;
+    };
+    const unit = { status: 'AC', price: '5.00', charge: '5.00', product: sell(5).objid };
+    const number = { series: 'S1', invceno: 'T00000007' };
+    const lists = { products: ['20'], changes: ['21'] };
+    const ticket = past('TICKET', '10', { place: '1', price: '5.00', ...number, ...IN_CASH, ...lists }) as Ticket;
+    past('TICKETPRODUCT', '20', { ...unit, ticket: '10' });
+    past('TICKETCHANGE', '21', { ticket: '10', reason: 'F', series: 'S1', invoice: 'T00000007', total: '5.00' });
+    const { tap, part, settle } = await openScreen(UiTicketModal, { data, inputs: { ticket } });
     await tap('modalticket-options-button');
     await tap('modalticket-invoice-edit');
-    expect(['print-invoice', 'print-button', 'options-button'].map(id => part(`modalticket-${id}`) !== null)).toEqual([
-        ...[true, false, false],
-    ]);
-    screen.OnInvoice.set(false);
+    expect([part('modalticket-print-button'), part('modalticket-options-button')]).toEqual([null, null]);
+    part('clientthumb-brief-info')!.click();
     await settle();
-    expect(part('modalticket-print-ticket')).not.toBeNull();
+    await tap('ticketinvoice-create-button');
+    const sent = () => data.committed.find(({ relation }) => relation.table === 'TICKET')?.entrynfo;
+    await vi.waitFor(() => expect(sent()).toBeDefined());
+    expect(sent()!['invceno']).toBe('F00000001');
+    await settle();
+    expect(part('modalticket-print-button')!.textContent.trim()).toBe('Imprimir factura');
+    expect(part('modalticket-print-ticket')!.textContent).toContain('F00000001');
 });
 
 it('prints once, however often it is tapped, and closes', async () => {

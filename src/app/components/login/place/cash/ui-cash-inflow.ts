@@ -62,8 +62,9 @@ export class UiCashInflow extends languageSupport {
 
     /** Asks before an amount is lost. */
     async MayClose(): Promise<boolean> {
-        if (this.amount() && !(await this._ask('@changes_lost_confirm_tittle', '@changes_lost_confirm_message'))) {
-            return false;
+        if (this.amount()) {
+            console.log('[TAB CASH] confirm changes lost');
+            if (!(await this._ask('@changes_lost_confirm_tittle', '@changes_lost_confirm_message'))) return false;
         }
         this._leave();
         return true;

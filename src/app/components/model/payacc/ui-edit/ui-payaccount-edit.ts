@@ -83,6 +83,7 @@ export class UiPayAccountEdit extends EditForm {
         this.Follow(this.AccountForm.valueChanges);
         this.Follow(this.view.OnTheme);
         this.Follow(this.view.OnCloseRequest, async () => {
+            if (this.IsChanged) console.log('[EDIT ACCOUNT] confirm changes lost');
             const mayClose = await this.MayClose();
             this.view.OnCloseResponse(mayClose);
             if (mayClose) this.closed.emit();
