@@ -49,6 +49,10 @@ export class UiPayment extends languageSupport {
             table => table.OnRefresh,
             () => (this._tickets = null),
         );
+        this.FollowHeld(
+            () => (this.ticket?.qrcode ?? this.table)?.place,
+            place => place.OnRefresh,
+        );
         backCloses(this.ShowPayment, () => this.OnHidePayment());
     }
 
