@@ -68,3 +68,10 @@ it('lets no group lie in itself, as when two devices put one into the other', as
         drinks,
     ]);
 });
+
+it('tells a device the id of each of its objects, also when two of them are one row', async () => {
+    const twice = ['a', 'b'].map(value => insert('PLACEOPT', { place, opkey: 'optionTaxRate', value }));
+    const rows = await owner.sync(...twice);
+    const ids = twice.map(({ relation }) => rows.find(({ _uuid }) => _uuid === relation._uuid)?.objid);
+    expect(ids).toEqual([expect.any(String), ids[0]]);
+});

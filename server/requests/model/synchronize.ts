@@ -81,7 +81,10 @@ function withEchoes(
     if (echoes.length === 0) return rows;
     const at = new Map(rows.map((json, index) => [json.slice(0, json.indexOf(',"_actn"')), index]));
     for (const { change, objid, inserted } of echoes) {
-        const index = at.get(`{"table":"${change.table}","objid":"${objid}"`);
+        const key = `{"table":"${change.table}","objid":"${objid}"`;
+        const index = at.get(key);
+        // Another object of the device may be the same row: it needs one of its own.
+        at.delete(key);
         const mayRead = () =>
             updates.views.one(reader, change.table, objid) ?? ownRow(caller, change.table, objid, store);
         const row = index === undefined ? mayRead() : null;
