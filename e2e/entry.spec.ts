@@ -23,6 +23,21 @@ it.each([
     await page.context().close();
 });
 
+it('a page that is drawn smaller fills its window, and nothing beside it could be scrolled to', async () => {
+    const page = await bar.open();
+    await page.getByTestId('login-submit-button').waitFor();
+    const frame = page.locator('ion-content .inner-scroll');
+    const room = () => frame.evaluate(({ clientWidth, scrollWidth }) => scrollWidth - clientWidth);
+    await page.evaluate(() => {
+        const scale = { width: '200%', height: '200%', level: '0.5' };
+        for (const [name, value] of Object.entries(scale))
+            document.documentElement.style.setProperty(`--body-scale-${name}`, value);
+    });
+    const { width } = (await page.locator('login-access').boundingBox())!;
+    expect([await room(), width]).toEqual([0, page.viewportSize()!.width]);
+    await page.context().close();
+});
+
 it('starts again without a network once it has been opened', async () => {
     const page = await bar.open('index?lang=en');
     await page.getByTestId('index-page').waitFor();
