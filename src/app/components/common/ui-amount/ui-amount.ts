@@ -6,7 +6,7 @@ import { priceParts } from '../../../modules/model/price-parts';
 @Component({
     selector: 'ui-amount',
     template: `{{ sign() }}{{ parts().Int }}<small>{{ point() ? '.' : ',' }}{{ parts().Dec }}{{ currency }}</small>`,
-    host: { class: 'zb-amount' },
+    host: { class: 'zb-amount', '[class.long]': 'parts().Int.length > 3' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiAmount {
