@@ -2,6 +2,8 @@ import { expect, it } from 'vitest';
 import { Device } from '../server/testing/serve';
 import { Follower, update } from '../server/testing/venue';
 import { LoginScreen } from './screens/login';
+import { OrderMenu } from './screens/order-menu';
+import { TablesTab } from './screens/tables-tab';
 import { Venue } from './screens/venue';
 import { VenueChooser } from './screens/venue-chooser';
 import { isAccessible } from './support/accessible';
@@ -128,5 +130,14 @@ it('sends out a waiter who is removed', async () => {
     await follower.sync(update('STAFF', staff, { status: 'DE' }));
     await page.getByTestId('modal-alert-button-ok').click();
     expect(await (await logIn(page, WAITER)).names()).toEqual([]);
+    await page.context().close();
+});
+
+it('takes an order in a window that is narrower than its second column', async () => {
+    const { page } = await bar.enter(WAITER, { viewport: { width: 420, height: 800 } });
+    await new TablesTab(page).card(7).click();
+    const menu = await new OrderMenu(page).shown();
+    await menu.tap('agua_mineral');
+    await expect.poll(() => page.getByTestId('placeticket-rpanel-ticket').innerText()).toContain('Agua mineral');
     await page.context().close();
 });
