@@ -1,5 +1,8 @@
 import type { TableName } from './tables';
 
+/** The server takes no longer text from a guest: every device of the venue gets it. */
+export const LONGEST_TEXT = 2_000;
+
 /** Names one object: by the server's id once it has one, by the client's own identifier until then. */
 export interface Relation {
     table: TableName;

@@ -1,4 +1,5 @@
 import { ProductFlags, UnitEvents } from '@wire/flags';
+import { LONGEST_TEXT } from '@wire/records';
 import { HOME } from '../store/family';
 import { isOrdered } from '../store/new-units';
 import type { Row, Store } from '../store/store';
@@ -6,8 +7,6 @@ import type { Caller } from './caller';
 import { isOver, isOwn, marks, ticketMay } from './visitor-ticket';
 import type { Fields, Proposal } from './writing';
 
-/** Every device of the venue gets what a guest writes. */
-const LONGEST = 2000;
 /** Pricing a ticket takes longer the more units it has, and everybody waits meanwhile. */
 const MOST_UNITS = 500;
 const PARTS = ['TICKETPRODUCT', 'TICKETOPTION', 'TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE'];
@@ -19,7 +18,7 @@ const ORDERED = ['PP'] as const;
 /** What guests and customers may write: their own orders until they are paid, and calls to the waiter. */
 export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fields | null {
     const { table, before, values, venue } = proposal;
-    if (Object.values(values).some(text => (text?.length ?? 0) > LONGEST)) return null;
+    if (Object.values(values).some(text => (text?.length ?? 0) > LONGEST_TEXT)) return null;
     // A guest's device sends its table only to show that somebody sits there.
     if (table === 'QRCODE') return before?.objid === caller.qrcode ? {} : null;
     if (table === 'TICKET') return ticketMay(caller, proposal, store);

@@ -1,3 +1,4 @@
+import { LONGEST_TEXT } from '@wire/records';
 import {
     ChangeDetectionStrategy,
     Component,
@@ -22,9 +23,6 @@ import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
 import type { ProductDraft } from './product-draft';
 import { UiAdder } from './ui-adder';
 
-/** The server takes no longer notes. */
-const LONGEST_NOTES = 2_000;
-
 /** How a product of the menu is wanted: its options, its price or weight where they vary, and notes. */
 @Component({
     selector: 'ui-product-options',
@@ -42,7 +40,7 @@ export class UiProductOptions extends languageSupport implements OnChanges {
     @Output() readonly onDone = new EventEmitter<void>();
 
     private readonly _view = inject(viewService);
-    protected readonly longest = LONGEST_NOTES;
+    protected readonly longest = LONGEST_TEXT;
     protected readonly count = signal(1);
     /** The options whose descriptions are open. */
     protected readonly told = new Set<ProductOption>();

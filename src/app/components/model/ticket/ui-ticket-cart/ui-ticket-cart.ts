@@ -1,3 +1,4 @@
+import { LONGEST_TEXT } from '@wire/records';
 import {
     ChangeDetectionStrategy,
     Component,
@@ -25,9 +26,6 @@ import { UiCartOffer } from '../ui-cart-offer/ui-cart-offer';
 /** What the host does next: it alone shows, hides and drops orders. */
 export type CartEnd = 'hide' | 'cancel' | 'empty' | 'commit';
 
-/** The server takes no longer notes. */
-const LONGEST_NOTES = 2_000;
-
 /** The order of a guest or a delivery customer, before it is sent. */
 @Component({
     selector: 'ui-cart-modify',
@@ -42,7 +40,7 @@ export class UiTicketCart extends languageSupport implements OnChanges {
     @Output() readonly onClose = new EventEmitter<CartEnd>();
 
     protected readonly view = inject(viewService);
-    protected readonly longest = LONGEST_NOTES;
+    protected readonly longest = LONGEST_TEXT;
     protected readonly IsSending = signal(false);
     private readonly _alert = inject(alertService);
     private readonly _guest = inject(guestService);
