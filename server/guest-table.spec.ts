@@ -123,6 +123,26 @@ it('a paid order that is served stays paid, and its guest can still say to have 
     expect(await stored('TICKET', objid)).toMatchObject({ ...paid, products, flags: '11101' });
 });
 
+it('an order that a customer pays for later stays owed, whatever others at its table ask for', async () => {
+    const { objid, products } = await order(guest);
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const owed = { status: 'PP', payment: 'PAYACCOUNT', account: bar.owner.idOf(account) };
+    const [line] = products as string[];
+    await bar.waiter.sync(
+        update('TICKET', objid, { ...owed, flags: '00010' }),
+        update('TICKETPRODUCT', line, { flags: '1001000' }),
+    );
+    for (const who of [guest, friend]) {
+        await who.sync(
+            update('TICKETPRODUCT', line, { status: 'AC', flags: '1000000' }),
+            update('TICKET', objid, { status: 'AC', payment: null, flags: '00000' }),
+        );
+    }
+    expect(await stored('TICKET', objid)).toMatchObject(owed);
+    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ status: 'AC', flags: '1001000' });
+});
+
 it('guests mark units as to be paid, and as nothing else', async () => {
     const { objid, products } = await order(guest);
     const [line] = products as string[];

@@ -6,6 +6,11 @@ export class FlagText<Name extends string> {
         return flags?.[this.names.indexOf(name)] === '1';
     }
 
+    /** The text with all flags that are set in one of two. */
+    all(one: string | null, other: string | null): string {
+        return this.names.map(name => (this.has(one, name) || this.has(other, name) ? '1' : '0')).join('');
+    }
+
     /** The text with some flags set or cleared. */
     with(flags: string | null | undefined, changes: Readonly<Partial<Record<Name, boolean>>>): string {
         const marks = [...(flags ?? '').padEnd(this.names.length, '0')];

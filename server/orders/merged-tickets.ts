@@ -1,6 +1,7 @@
 import { UnitEvents } from '@wire/flags';
 import type { TableName } from '@wire/tables';
 import { sumCents } from '../../src/app/modules/model/price-parts';
+import { newUnits } from '../store/new-units';
 import type { Row, Store } from '../store/store';
 import { isPaidUnit, isSettled, isTaken, type Payments } from './payments';
 
@@ -10,12 +11,19 @@ const PARTS: ReadonlySet<TableName> = new Set(['TICKET', 'TICKETPRODUCT', 'TICKE
 const unitsOf = (ticket: Row, store: Store, status: string) =>
     store.find('TICKETPRODUCT', { ticket: ticket.objid, status });
 
-/** The units of a paid ticket that came while another device took the money for the others. */
+/**
+ * The units of a paid ticket that came while another device took the money for the others, and those that staff put onto an
+ * order that went back to its guest meanwhile.
+ */
 export function lateUnits(ticket: Row | null, store: Store): readonly Row[] {
+    if (ticket?.status === 'PR') {
+        const ofGuest = new Set(newUnits(store, ticket.objid).map(({ unit }) => unit));
+        return ofGuest.size ? unitsOf(ticket, store, 'AC').filter(({ objid }) => !ofGuest.has(objid)) : [];
+    }
     if (!ticket || !isTaken(ticket)) return [];
-    const units = unitsOf(ticket, store, 'AC');
-    const late = units.filter(({ flags }) => !isPaidUnit(flags, ticket));
-    return late.length < units.length ? late : [];
+    const isPaid = ({ flags }: Row) => isPaidUnit(flags, ticket);
+    const isMarked = store.find('TICKETPRODUCT', { ticket: ticket.objid }).some(isPaid);
+    return isMarked ? unitsOf(ticket, store, 'AC').filter(unit => !isPaid(unit)) : [];
 }
 
 /** The units that were taken off a ticket while another device took the money for them. */
@@ -30,6 +38,11 @@ export function lostUnits(ticket: Row | null, store: Store): readonly Row[] {
 export function isStranded(ticket: Row | null, store: Store): boolean {
     const isOver = ticket?.status === 'CC' || ticket?.status === 'DE';
     return isOver && !isTaken(ticket) && unitsOf(ticket!, store, 'AC').length > 0;
+}
+
+/** An order that went back to its guest while a device that still had it took the money: now it is sold. */
+function isUntold(ticket: Row | null, store: Store): boolean {
+    return isTaken(ticket) && newUnits(store, ticket!.objid).some(({ accepted }) => !accepted);
 }
 
 /** An order from which two devices together have taken all units. */
@@ -71,7 +84,7 @@ export function mergedTickets(
             const ticket = store.get('TICKET', id);
             if (left.has(id) || (isEmptied(ticket, store) && (ticket!.products as string[]).length)) return true;
             if (lateUnits(ticket, store).length || lostUnits(ticket, store).length) return true;
-            if (keepsCharge(ticket, store)) return true;
+            if (keepsCharge(ticket, store) || isUntold(ticket, store)) return true;
             return isStranded(ticket, store) || !isSummedUp(ticket, store) || !isInvoiced(ticket, store);
         });
 }

@@ -23,6 +23,8 @@ export function isComplete(ticket: Ticket): boolean {
 export function takeNewUnits(ticket: Ticket, store: Store): void {
     const id = ticket.objid!;
     if (ticket.status === 'PR') return setAccepted(store, id, false);
+    // Whoever took the money has sold what is on it.
+    if (ticket.status === 'PD') return setAccepted(store, id, true);
     if (!ORDERED.includes(ticket.status!)) return;
     const open = new Set(newUnits(store, id).flatMap(({ unit, accepted }) => (accepted ? [] : [unit])));
     const ordered = ticket.products.filter(({ status }) => status === 'AC');

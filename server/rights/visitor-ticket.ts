@@ -1,7 +1,7 @@
 import { TicketFlags, type FlagText } from '@wire/flags';
 import { fromServerTime } from '@wire/time';
 import { optionOf } from '../option';
-import { isSettled } from '../orders/payments';
+import { isTaken } from '../orders/payments';
 import type { Row, Store } from '../store/store';
 import type { Caller } from './caller';
 import type { Fields, Proposal } from './writing';
@@ -10,7 +10,7 @@ export const CLOSED = ['PD', 'CC', 'DE'];
 export const COMPOSING = ['PA', 'PR'];
 const HOUR = 3600_000;
 
-export const isOver = (ticket: Row): boolean => CLOSED.includes(ticket.status as string) || isSettled(ticket);
+export const isOver = (ticket: Row): boolean => CLOSED.includes(ticket.status as string) || isTaken(ticket);
 
 export function isOwn(caller: Caller, ticket: Row, store: Store): boolean {
     if (ticket.session === caller.session) return true;

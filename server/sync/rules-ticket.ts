@@ -57,14 +57,15 @@ function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work):
 
 /** What was paid stays on its ticket, at the price that it was paid with. Nothing that was not comes onto a paid ticket. */
 export const lineRules: Rules = {
-    prepare(values, before, { entry }, { store, payments }) {
-        if (!before) return values;
+    prepare(sent, before, { entry }, { store, payments }) {
+        if (!before) return sent;
+        const values = takenOff(sent, before);
         const [known, home] = [before.flags as string | null, store.get('TICKET', before.ticket as string)];
         const isMoved = Boolean(values.ticket) && values.ticket !== before.ticket;
         const goal = isMoved ? store.get('TICKET', values.ticket) : home;
         if (!home || !goal) return values;
         // The sender's sums hold a unit that another device has taken off.
-        if (before.status === 'DE' && entry.status === 'AC') payments.left.add(goal.objid);
+        if (before.status !== 'AC' && entry.status === 'AC') payments.left.add(goal.objid);
         const isPaid = payments.taken.has(goal.objid) || isPaidUnit(values.flags, goal);
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
@@ -80,6 +81,18 @@ export const lineRules: Rules = {
         return isReady ? { ...values, flags: UnitEvents.with(values.flags, { RD: true }) } : values;
     },
 };
+
+/**
+ * What was taken off stays off, and keeps what has happened to it, whatever somebody sends who has not heard of it, or sends
+ * once more: its money would be given back a second time, or never.
+ */
+function takenOff(values: Fields, before: Row): Fields {
+    if (before.status !== 'UN' && before.status !== 'DE') return values;
+    const status = before.status === 'UN' && values.status !== 'DE' ? 'UN' : values.status;
+    const flags = UnitEvents.all(before.flags as string, values.flags);
+    // Guests may write some fields only.
+    return values.flags === undefined ? values : { ...values, status, flags };
+}
 
 /** A unit that was paid on two tickets stays on the first; on the other one it waits for its refund. */
 function oweTwice(unit: string, values: Fields, store: Store): void {
