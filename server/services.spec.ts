@@ -39,6 +39,15 @@ describe('printing', () => {
         expect(text).toContain('<iframe sandbox ');
     });
 
+    it('keeps an order slip once, also when its order has got a number before it came again', async () => {
+        const body = (order: string) => `<body><div class="slip" id="1f3a"><b>${order}</b></div></body>`;
+        const count = () => files('spool', `${bar.place}-cocina`).length;
+        await slip(bar.waiter.device, 'cocina', {}, body(''));
+        const kept = count();
+        expect(await slip(bar.waiter.device, 'cocina', {}, body('20270101-7'))).toMatchObject({ errorcode: 0 });
+        expect(count()).toBe(kept);
+    });
+
     it('opens the drawer only for the tills of the venue, and logs it', async () => {
         // The server prints what guests order.
         expect((await slip(guest.device, 'barra', { target: 'BAR' })).errorcode).toBe(2);

@@ -6,7 +6,7 @@ import { sealed, withPictures } from './sealed-page';
 
 const REPEATED_MS = 10_000;
 /** Such a slip comes again only when the answer to it was lost. */
-const NAMED_SLIP = /<div class="slip" id="/;
+const NAMED_SLIP = /<div class="slip" id="([^"]+)"/;
 /** So many that nobody pushes the slips of an evening out. */
 const MOST_PAGES = 5000;
 const MOST_COPIES = 10;
@@ -28,15 +28,16 @@ export function spoolPage(
     const path = folder.path('spool', printer.replace(/[^\w-]/g, '_').slice(0, 60) || '_');
     mkdirSync(path, { recursive: true, mode: 0o700 });
     const copies = Math.min(Math.max(wanted || 1, 1), MOST_COPIES);
-    const [content, source] = [digest(page), digest(device)];
+    // Its order may have got a number meanwhile.
+    const slip = NAMED_SLIP.exec(page)?.[1];
+    const [content, source] = [digest(slip ?? page), digest(device)];
     const now = Date.now();
     const kept = readdirSync(path)
         .filter(name => name.endsWith('.html'))
         .sort();
-    const isNamed = NAMED_SLIP.test(page);
     const isRepeated = kept.some(name => {
         const [time, its, from] = name.slice(0, -5).split('-');
-        return its === content && (isNamed || (from !== source && now - Number(time) < REPEATED_MS));
+        return its === content && (slip || (from !== source && now - Number(time) < REPEATED_MS));
     });
     if (isRepeated) return false;
     const note = Object.entries(parameters).map(([name, value]) => `${name}: ${value ?? ''}`);
