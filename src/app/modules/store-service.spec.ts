@@ -182,6 +182,9 @@ describe('invoice numbers', () => {
         store.SetLastTicket(place, 'A', { last: last('T00000049') });
         store.SetLastTicket(place, 'A', { T: 50, last: last('T00000050') });
         expect(store.GetLastTicket(place, 'A')).toEqual(last('T00000049'));
+        // A server that has seen no number of this device yet.
+        store.SetLastTicket(place, 'A', { last: null });
+        expect(store.GetLastTicket(place, 'A')).toEqual(last('T00000049'));
     });
 
     it('goes on counting while the disk refuses the counter', () => {

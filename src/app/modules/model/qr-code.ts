@@ -77,6 +77,11 @@ export class QrCode extends QrCodeData {
         return (this.GetChildren('tickets') as readonly Ticket[]).filter(ticket => ticket.qrcode === this);
     }
 
+    /** Those of a ticket that was moved went along with it. */
+    override get requests(): readonly AskWaiter[] {
+        return (this.GetChildren('requests') as readonly AskWaiter[]).filter(request => request.qrcode === this);
+    }
+
     override get area(): PlaceArea | null {
         return this.GetChild('area') as PlaceArea | null;
     }

@@ -47,6 +47,18 @@ it('asks for no money where somebody only calls, and closes the call', () => {
     expect(table.Attention).toBe(false);
 });
 
+it('a call goes along with its order to another table', async () => {
+    const ticket = await ordered(3);
+    const call = ask('PAYCASH', ticket);
+    bar.data.Apply(
+        { table: 'QRCODE', objid: '2', place: '1', status: 'AC', number: '13', requests: [call.objid!] },
+        { table: 'ASKWAITER', objid: call.objid!, status: 'AC', reason: 'PAYCASH', qrcode: '2', ticket: ticket.objid },
+        { table: 'TICKET', objid: ticket.objid!, status: 'AC', place: '1', qrcode: '2' },
+    );
+    const calls = (objid: string) => bar.data.Get<QrCode>('QRCODE', objid).requests.length;
+    expect([calls('1'), calls('2')]).toEqual([0, 1]);
+});
+
 it('tells what to collect and what change to give, and takes the payment', async () => {
     const ticket = await ordered(12.5);
     ticket.given = 20;

@@ -22,6 +22,7 @@ export class TicketUpdate {
             // What is paid keeps the offers that it was paid with.
             const isChosen = ticket.isopen && !ticket.IsPaid;
             if (isChosen) this._ApplyOffers(ticket.place.offers);
+            this._ChargeUnits();
             for (const offer of ticket.offers) {
                 offer.charge = offer.ChargePrice;
                 offer.refund = offer.RefundPrice;
@@ -77,8 +78,18 @@ export class TicketUpdate {
         // A unit that is gone would take a share of the offer's price with it.
         for (const item of ticket.products) item.offer = belongs.get(item) ?? null;
         for (const applied of unused) applied.status = 'DE';
-        // What was given back keeps the charge that it was paid with.
-        for (const item of ticket.products) if (item.status !== 'DE' && !item.fixed) item.charge = item.ChargePrice;
+    }
+
+    /**
+     * What is paid keeps the charge that it was paid with, also when it was given back. What a guest has ordered may be paid
+     * before anybody has worked out one.
+     */
+    private _ChargeUnits(): void {
+        const { products, IsPaid } = this._ticket;
+        for (const item of products) {
+            const isOpen = !IsPaid || item.charge === null;
+            if (isOpen && item.status !== 'DE' && !item.fixed) item.charge = item.ChargePrice;
+        }
     }
 
     /** The applied offer to use again: the one that holds most of the units already, so that a price set by hand stays. */

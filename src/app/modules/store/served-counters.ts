@@ -56,7 +56,8 @@ export class ServedCounters {
         }
         // For the same reason the chain goes on from the invoice signed here last, which the server may not have seen.
         const isKnown = served.last && INVOICE_LETTERS.some(letter => letter in values) && (ahead || !behind);
-        if (values.last !== undefined && !isKnown) served.last = values.last;
+        // Nor has it seen any when it names none.
+        if (values.last && !isKnown) served.last = values.last;
         this._write(served);
     }
 
