@@ -1,4 +1,5 @@
-// Several devices work at one venue while everything fails around them: npm run soak -- [--seeds N] [--first SEED] [--loud]
+// Evenings at a bar while everything fails around it: npm run soak -- [--seeds N] [--first SEED] [--steps N] [--loud]
+// SOAK_KEEP=1 leaves the data folders behind.
 import '@angular/compiler';
 import { soak } from '../src/app/modules/data/testing/soak';
 
@@ -14,8 +15,8 @@ const first = given('first', Math.floor(Math.random() * 1_000_000));
 let failures = 0;
 for (let seed = first; seed < first + given('seeds', 10); seed++) {
     try {
-        const { steps, orders, crashes } = await soak(seed, given('steps', 40));
-        say(`seed ${seed}: all agree after ${steps} steps, ${orders} orders and ${crashes} crashes`);
+        const { orders, crashes } = await soak(seed, given('steps', 40));
+        say(`seed ${seed}: all agree after ${orders} orders and ${crashes} crashes`);
     } catch (error) {
         failures++;
         say(`seed ${seed} FAILED: ${error instanceof Error ? error.message : error}`);

@@ -11,16 +11,18 @@ export interface Child {
     stop(): Promise<number | null>;
 }
 
+type Start = (dataDir: string, settings?: Readonly<Record<string, string>>) => Promise<Child>;
+
 /** Builds the server as it is shipped. The result starts it in a process of its own. */
-export async function childServer(): Promise<(dataDir: string) => Promise<Child>> {
+export async function childServer(): Promise<Start> {
     const outfile = resolve(`dist/tools/server-${process.pid}.js`);
     const form = { bundle: true, platform: 'node', format: 'esm', packages: 'external', logLevel: 'error' } as const;
     await build({ ...form, entryPoints: ['server/main.ts'], outfile });
-    return dataDir => start(outfile, dataDir);
+    return (dataDir, settings = {}) => start(outfile, dataDir, settings);
 }
 
-async function start(program: string, dataDir: string): Promise<Child> {
-    const env = { ...process.env, PORT: '0', DATA_DIR: dataDir, DEMO_PASSWORD: PASSWORD };
+async function start(program: string, dataDir: string, settings: Readonly<Record<string, string>>): Promise<Child> {
+    const env = { ...process.env, PORT: '0', DATA_DIR: dataDir, DEMO_PASSWORD: PASSWORD, ...settings };
     const child = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] });
     for await (const text of child.stdout.iterator({ destroyOnReturn: false })) {
         const [, url] = /open at (\S+)/.exec(String(text)) ?? [];

@@ -78,7 +78,7 @@ export class Follower {
     }
 }
 
-export async function follow(server: TestServer, email: string, target = {}): Promise<Follower> {
+export async function follow(server: Pick<TestServer, 'device'>, email: string, target = {}): Promise<Follower> {
     const device = server.device(`BROWSER-${randomUUID()}`);
     const { errorcode } = await device.login(email);
     if (errorcode !== 0) throw new Error(`${email} cannot log in: ${errorcode}`);

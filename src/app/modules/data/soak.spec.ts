@@ -7,9 +7,9 @@ beforeEach(() => {
 
 afterEach(() => vi.restoreAllMocks());
 
-it.concurrent.each([1, 2, 3])(
-    'all devices and the server agree in the end, whatever happens on the way (seed %i)',
+it.concurrent.each([1, 2])(
+    'devices, slips and books agree at the end of an evening, whatever happens on the way (seed %i)',
     async seed => {
-        await soak(seed);
+        await soak(seed, 15);
     },
 );

@@ -1,4 +1,4 @@
-import { DestroyableInjector, Injector, ɵINJECTOR_SCOPE } from '@angular/core';
+import { DestroyableInjector, Injector, type StaticProvider, ɵINJECTOR_SCOPE } from '@angular/core';
 import { of } from 'rxjs';
 import { languageService } from '../../common/language-service';
 import { toastService } from '../../common/toast-service';
@@ -23,7 +23,10 @@ export class TestDevice {
     private _power = new AbortController();
     private _run: Run | null = null;
 
-    constructor(private readonly _transport: Transport) {}
+    constructor(
+        private readonly _transport: Transport,
+        private readonly _providers: readonly StaticProvider[] = [],
+    ) {}
 
     get Run(): Run {
         if (!this._run) throw new Error('The device is off');
@@ -67,6 +70,7 @@ export class TestDevice {
                         HideWait: () => undefined,
                     },
                 },
+                ...this._providers,
             ],
         });
         this._run = { injector, sync: injector.get(syncService) };

@@ -1,0 +1,168 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { closingsOf } from '../../model/till';
+import { sumCents, toCents } from '../../model/price-parts';
+import type { Ticket } from '../../model/ticket';
+import type { TicketChange } from '../../model/ticket-change';
+import type { TicketProduct } from '../../model/ticket-product';
+import { reportService } from '../../report-service';
+import { nameOf } from './evening';
+import type { Owner } from './owner';
+import { all } from './person';
+import { readSlips } from './slips';
+
+const DAY_MS = 86_400_000;
+
+function expectSame(what: string, found: unknown, expected: unknown): void {
+    const [one, other] = [JSON.stringify(found), JSON.stringify(expected)];
+    if (one !== other) throw new Error(`${what}: ${one} instead of ${other}`);
+}
+
+/** All that the people of the evening know must stand in the books, which must agree with one another to the cent. */
+export async function checkBooks(owner: Owner, dataDir: string): Promise<void> {
+    const tickets = all<Ticket>(owner.data, 'TICKET').filter(({ place }) => place === owner.place);
+    checkUnits(owner, tickets);
+    checkSlips(owner, tickets, dataDir);
+    checkInvoices(tickets);
+    checkDocuments(tickets, dataDir);
+    const paid = tickets.filter(({ IsValid, IsPaid }) => IsValid && IsPaid);
+    expectSame(
+        'the money of the paid tickets',
+        sumCents(paid, ({ price }) => price),
+        owner.evening.money,
+    );
+    checkClosings(owner, paid);
+    await checkReports(owner, tickets);
+}
+
+/** Nothing that was confirmed is lost, and nothing is there twice. */
+function checkUnits({ evening }: Owner, tickets: readonly Ticket[]): void {
+    const ordered = tickets.filter(({ IsValid, status }) => IsValid && status !== 'PR');
+    const found = ordered.flatMap(({ products }) => products.filter(({ status }) => status === 'AC').map(nameOf));
+    expectSame(
+        'units that are there twice',
+        found.filter((name, at) => found.indexOf(name) !== at),
+        [],
+    );
+    const there = new Set(found);
+    for (const [name, { isConfirmed, isGone }] of evening.units) {
+        if (isConfirmed && !isGone && !there.has(name)) throw new Error(`'${name}' is lost`);
+        if (isGone && there.has(name)) throw new Error(`'${name}' was taken off, and is there`);
+    }
+}
+
+/** Each unit stands on the slips once for each place that prepares it. */
+function checkSlips({ place }: Owner, tickets: readonly Ticket[], dataDir: string): void {
+    const units = tickets
+        .filter(({ IsValid, status }) => IsValid && status !== 'PR')
+        .flatMap(({ products }) => products.filter(({ status }) => status === 'AC'));
+    for (const { device, type } of place.printsvc!.printers) {
+        const { made, left } = readSlips(dataDir, `${place.objid}-${device}`);
+        const isPrepared = ({ product }: TicketProduct) => type === 'BAR' || product?.type === type;
+        const expected = units.filter(isPrepared).map(nameOf);
+        const missing = expected.filter(name => !made.includes(name));
+        expectSame(`what ${device} was not told`, missing, []);
+        expectSame(
+            `what ${device} was told twice`,
+            made.filter((name, at) => made.indexOf(name) !== at),
+            [],
+        );
+        expectSame(
+            `what ${device} was told to leave`,
+            expected.filter(name => left.includes(name)),
+            [],
+        );
+    }
+}
+
+/** Every ticket has one invoice that stands, over its price, and no number was given twice. */
+function checkInvoices(tickets: readonly Ticket[]): void {
+    // What guests got back was never sold.
+    const sold = tickets.filter(({ status }) => status !== 'PR');
+    for (const { heads, price, status, orderno, IsCancelled } of sold) {
+        const standing = heads.filter(({ reason }) => reason !== 'C').map(({ total }) => total);
+        expectSame(`the invoices of ${orderno} (${status})`, standing, IsCancelled ? [] : [price]);
+    }
+    // A cancellation is recorded under the number that it cancels.
+    const records = tickets.flatMap(({ changes }) => changes.filter(({ reason }) => reason !== 'C'));
+    const numbers = records.map(({ series, invoice }) => `${series} ${invoice}`);
+    expectSame(
+        'invoice numbers that came twice',
+        numbers.filter((one, at) => numbers.indexOf(one) !== at),
+        [],
+    );
+}
+
+const valueOf = (xml: string, name: string) => new RegExp(`<${name}>([^<]*)`).exec(xml)?.[1] ?? null;
+
+/** The signed documents of each device name one another in a single row. */
+function checkDocuments(tickets: readonly Ticket[], dataDir: string): void {
+    const changes = tickets.flatMap(({ changes }) => changes.filter(({ reason }) => reason !== 'T'));
+    const unsigned = changes.filter(({ ticketbai }) => !ticketbai);
+    expectSame(
+        'records without a document',
+        unsigned.map(({ series, invoice }) => `${series} ${invoice}`),
+        [],
+    );
+    const issued = changes.filter(({ reason }) => reason !== 'C');
+    for (const series of new Set(issued.map(change => change.series))) {
+        const own = issued.filter(change => change.series === series);
+        const named = own.map(change => before(change, dataDir));
+        const signs = new Set<string | null>(own.map(({ ticketbai }) => ticketbai!.sign));
+        expectSame(`the documents of ${series} that begin a chain`, named.filter(sign => !sign).length, 1);
+        expectSame(`the documents of ${series} that another one names too`, named.length - new Set(named).size, 0);
+        expectSame(
+            `the unknown documents that ${series} names`,
+            named.filter(sign => sign && !signs.has(sign)),
+            [],
+        );
+    }
+}
+
+function before({ ticketbai }: TicketChange, dataDir: string): string | null {
+    const xml = readFileSync(join(dataDir, 'tax', ticketbai!.xmlfile!), 'utf8');
+    return valueOf(xml, 'SignatureValueFirmaFacturaAnterior');
+}
+
+function checkClosings({ place }: Owner, paid: readonly Ticket[]): void {
+    const closings = closingsOf(place);
+    for (const [name, method] of [
+        ['cash', 'PAYCASH'],
+        ['card', 'PAYCARD'],
+        ['paypal', 'PAYPAL'],
+    ] as const) {
+        const taken = paid.filter(({ payment }) => payment === method);
+        const counted = sumCents(closings, ({ auditinfo }) => auditinfo?.[name] ?? 0);
+        expectSame(
+            `${name} in the closings`,
+            counted,
+            sumCents(taken, ({ price }) => price),
+        );
+    }
+    const moved = sumCents(place.cashchanges, ({ amount }) => amount);
+    expectSame(
+        'cash moved by hand',
+        sumCents(closings, ({ cash }) => cash),
+        moved,
+    );
+}
+
+async function checkReports({ place, device }: Owner, tickets: readonly Ticket[]): Promise<void> {
+    const reports = device.Run.injector.get(reportService);
+    reports.Period = { ini: new Date(Date.now() - DAY_MS), end: new Date(Date.now() + DAY_MS), steps: [] };
+    const valid = (list: readonly Ticket[]) => list.filter(({ IsValid }) => IsValid);
+    const income = valid((await reports.LoadIncome(place))!);
+    expectSame(
+        'the income report',
+        sumCents(income, ({ price }) => price),
+        sumCents(valid(tickets), ({ price }) => price),
+    );
+    const sold = (await reports.LoadProducts(place))!.flatMap(({ items }) => items);
+    const extras = valid(tickets).flatMap(ticket => ticket.extras.filter(({ IsValid }) => IsValid));
+    const sum = toCents(sumCents(sold, ({ charge }) => charge) + sumCents(extras, ({ charge }) => charge));
+    expectSame(
+        'the products report',
+        sum,
+        sumCents(valid(tickets), ({ price }) => price),
+    );
+}

@@ -1,0 +1,165 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Subscription } from 'rxjs';
+import type { Transport } from '../../common/transport';
+import { AskWaiter } from '../../model/ask-waiter';
+import type { Place } from '../../model/place';
+import type { Product } from '../../model/product';
+import { ProductChoice } from '../../model/product-choice';
+import type { Ticket } from '../../model/ticket';
+import type { TicketProduct } from '../../model/ticket-product';
+import { slipService } from '../../slip-service';
+import { storeService } from '../../store-service';
+import { Dice } from '../../sync/testing/dice';
+import { PASSWORD } from '../../../../../server/testing/serve';
+import { type Evening, nameOf } from './evening';
+import { all, Person, until } from './person';
+import { place, type TicketAct, TICKET_ACTS } from './ticket-acts';
+
+type Act = () => Promise<void> | void;
+
+/** Somebody of the staff, who orders, serves and takes the money with a device. */
+export class Colleague extends Person {
+    private _printing: Subscription | null = null;
+
+    constructor(
+        name: string,
+        private readonly _email: string,
+        private readonly _venue: string,
+        readonly evening: Evening,
+        dice: Dice,
+        private readonly _server: Transport,
+    ) {
+        super(name, dice, _server, 'LOGIN');
+    }
+
+    /** The same person with a device that has never been here. */
+    Double(): Colleague {
+        return new Colleague('a new device', this._email, this._venue, this.evening, new Dice(1), this._server);
+    }
+
+    get dice(): Dice {
+        return this._dice;
+    }
+
+    override async Open(): Promise<void> {
+        await super.Open();
+        this.FollowSlips();
+    }
+
+    /** Opening the venue prints what has been waiting. */
+    FollowSlips(): void {
+        this._printing?.unsubscribe();
+        this._printing = this.device.Run.injector.get(slipService).Follow(this.place);
+    }
+
+    /** What no printer has taken goes out when the venue is opened again. */
+    async PrintAll(): Promise<void> {
+        const store = this.device.Run.injector.get(storeService);
+        for (let tries = 0; (await store.GetSlips()).length; tries++) {
+            if (tries === 100) throw new Error(`${this.name} cannot print`);
+            if (tries % 10 === 0) this.FollowSlips();
+            await wait(100);
+        }
+    }
+
+    /** As each minute does. */
+    async SignAll(): Promise<void> {
+        await this.data.documents.Repair(this.place);
+        await until(`${this.name} has sent the documents`, () => this.device.Run.sync.Changes.length === 0);
+    }
+
+    async Step(): Promise<void> {
+        const acts = this._acts;
+        const sum = acts.reduce((total, [share]) => total + share, 0);
+        let roll = this._dice.Below(sum);
+        for (const [share, act] of acts) if ((roll -= share) < 0) return act();
+    }
+
+    /** What can be done on this device now, each with how often it is done. */
+    protected get _acts(): [share: number, act: Act][] {
+        return [
+            [8, () => this._order()],
+            [1, () => this._call()],
+            [1, () => this._answer()],
+            ...this.tickets.flatMap(ticket => {
+                const fitting = Object.entries(TICKET_ACTS).filter(([, act]) => act.fits(ticket, this));
+                return fitting.map(([name, act]): [number, Act] => [act.share, () => this._do(name, act, ticket)]);
+            }),
+        ];
+    }
+
+    /** The tickets of the evening that the device has whole. */
+    get tickets(): readonly Ticket[] {
+        return this.place.tickets.filter(({ IsValid, IsComplete, IsLoaded }) => IsValid && IsComplete && IsLoaded);
+    }
+
+    /** Some units for an order, chosen as people do on the screens. */
+    Choose(ticket: Ticket): TicketProduct[] {
+        const menu = this.place.products.filter(({ status, IsLoaded }) => status === 'AC' && IsLoaded) as Product[];
+        if (!menu.length) return [];
+        return Array.from({ length: 1 + this._dice.Below(3) }, () => {
+            const choice = new ProductChoice(this._dice.Pick(menu));
+            for (const category of choice.Categories) {
+                if (this._dice.Chance(0.5)) choice.Choose(category, this._dice.Pick(choice.OptionsOf(category)), true);
+            }
+            return ticket.ToCart(choice.product, choice.Options, null, this.evening.Name(this.name));
+        });
+    }
+
+    /** As the screens do: what is done is safe on the device, and the network has its time. */
+    async Send(...tickets: readonly Ticket[]): Promise<void> {
+        const isSent =
+            tickets.length === 1
+                ? await tickets[0].DoCommit(false)
+                : await this.data.InTransaction(transaction =>
+                      tickets.forEach(ticket => transaction.SendCommit(ticket)),
+                  );
+        if (!isSent) throw new Error(`${this.name}: a change was refused`);
+    }
+
+    private _do(name: string, act: TicketAct, ticket: Ticket): Promise<void> {
+        const units = ticket.products.map(item => `${nameOf(item)} ${item.status}`);
+        console.log(`[EVENING] ${this.name}: ${name} ${ticket.objref} (${units.join(', ')}) for ${ticket.price}`);
+        return act.Do(ticket, this);
+    }
+
+    private async _order(): Promise<void> {
+        const cart = this.place.CreateTicket(this._dice.Pick([null, ...this.place.tables]));
+        cart.isopen = true;
+        const units = this.Choose(cart);
+        cart.CartAdd(...units);
+        await place(cart, this);
+    }
+
+    private async _call(): Promise<void> {
+        const table = this._dice.Pick(this.place.tables);
+        const request = new AskWaiter(null, this.data);
+        Object.assign(request, { qrcode: table, status: 'AC' });
+        table.AddRequest(request);
+        if (!(await request.DoCommit())) throw new Error(`${this.name}: a call was refused`);
+    }
+
+    private async _answer(): Promise<void> {
+        const open = all<AskWaiter>(this.data, 'ASKWAITER').filter(({ IsValid, reason }) => IsValid && !reason);
+        if (!open.length) return;
+        const request = this._dice.Pick(open);
+        request.status = 'DE';
+        await request.DoCommit(this._dice.Chance(0.5));
+    }
+
+    protected override async _resume(): Promise<boolean> {
+        if (!(await this.data.DoStored())) return false;
+        await this._select();
+        return true;
+    }
+
+    protected override async _enter(): Promise<boolean> {
+        if (!(await this.data.DoLogin(this._email, PASSWORD, true))) return false;
+        await this._select();
+        return true;
+    }
+
+    private _select(): Promise<void> {
+        return this.data.SetPlace(this.data.Recall<Place>('PLACE', this._venue));
+    }
+}

@@ -1,0 +1,56 @@
+import type { Ticket } from '../../model/ticket';
+import { toCents } from '../../model/price-parts';
+import type { TicketProduct } from '../../model/ticket-product';
+
+/** One thing that somebody has ordered. Its name stands on it, on every device and on the slips. */
+interface Unit {
+    /** Somebody has taken it off, or cancelled its order. */
+    isGone: boolean;
+    /** Who has been told that it is ordered must find it again; before that it may be there or not. */
+    isConfirmed: boolean;
+    /** Who looks after the money for it: people don't pay twice for the same. */
+    cashier: string | null;
+}
+
+export const nameOf = ({ comments }: TicketProduct): string => comments ?? '';
+
+/** What the people at the bar know, whatever their devices say: what was ordered, and the money in their hands. */
+export class Evening {
+    readonly units = new Map<string, Unit>();
+    /** What was taken, less what was given back. */
+    money = 0;
+    private readonly _counts = new Map<string, number>();
+
+    /** A name for the next thing that a person orders. */
+    Name(person: string): string {
+        const count = (this._counts.get(person) ?? 0) + 1;
+        this._counts.set(person, count);
+        const name = `${person} ${count}`;
+        this.units.set(name, { isGone: false, isConfirmed: false, cashier: null });
+        return name;
+    }
+
+    Confirm(items: readonly TicketProduct[]): void {
+        for (const item of items) this._unit(item).isConfirmed = true;
+    }
+
+    TakeOff(items: readonly TicketProduct[]): void {
+        for (const item of items) this._unit(item).isGone = true;
+    }
+
+    /** Whether this person may take the money for a ticket, or give it back: nobody else has had to do with it. */
+    IsCashier(person: string, { products }: Ticket): boolean {
+        return products.every(item => [null, person].includes(this._unit(item).cashier));
+    }
+
+    Take(person: string, { products }: Ticket, amount: number): void {
+        for (const item of products) this._unit(item).cashier = person;
+        this.money = toCents(this.money + amount);
+    }
+
+    private _unit(item: TicketProduct): Unit {
+        const unit = this.units.get(nameOf(item));
+        if (!unit) throw new Error(`nobody has ordered '${nameOf(item)}'`);
+        return unit;
+    }
+}

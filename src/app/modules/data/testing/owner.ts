@@ -1,0 +1,102 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { ProductSaver } from '../save-product';
+import { debtOf, settleAccount } from '../settle-account';
+import { owedBy } from '../../model/account-tickets';
+import type { Offer } from '../../model/offer';
+import { sumCents } from '../../model/price-parts';
+import type { Product } from '../../model/product';
+import type { Ticket } from '../../model/ticket';
+import { draftOf } from '../../model/product-draft';
+import { closeTill, moveCash } from '../../model/till';
+import { Colleague } from './colleague';
+import { until } from './person';
+import { refund } from './ticket-acts';
+
+/** Works like the others, and looks after the menu, the till, the accounts and the printers. */
+export class Owner extends Colleague {
+    protected override get _acts(): ReturnType<() => Colleague['_acts']> {
+        return [
+            ...super._acts,
+            [1, () => this._editProduct()],
+            [1, () => this._runOut()],
+            [1, () => this._changeOffer()],
+            [1, () => this._moveCash()],
+            [1, () => this.CloseTill()],
+            [1, () => this.SettleAccounts()],
+            [1, () => this.SetPrinting(!this.place.printsvc?.IsOnline)],
+        ];
+    }
+
+    /** At midnight all that is owed is given back or settled, and the till is closed. */
+    async CloseUp(): Promise<void> {
+        for (const ticket of this.tickets.filter(({ ToRefund }) => ToRefund)) await refund.Do(ticket, this);
+        await this.SettleAccounts();
+        // Payments of this second belong to the next period.
+        await wait(1100);
+        await this.CloseTill();
+        await until('all is sent', () => this.device.Run.sync.Changes.length === 0);
+    }
+
+    /** The server signs what guests have ordered in its own time. */
+    HasDocuments(): Promise<void> {
+        const isSigned = ({ changes }: Ticket) => changes.every(({ reason, ticketbai }) => reason === 'T' || ticketbai);
+        return until('every record has its document', () => this.place.tickets.every(isSigned), 10_000);
+    }
+
+    /** While the print service is away, slips wait for it. */
+    async SetPrinting(isOn: boolean): Promise<void> {
+        const service = this.place.printsvc!;
+        service.status = isOn ? 'ONLINE' : 'OFFLINE';
+        await service.DoCommit(true);
+    }
+
+    async CloseTill(): Promise<void> {
+        closeTill(this.place);
+        await this.place.DoCommit(true);
+    }
+
+    async SettleAccounts(): Promise<void> {
+        for (const account of this.place.payaccounts) {
+            const owed = owedBy(account);
+            const debt = debtOf(owed);
+            const amount = sumCents(owed, ({ price }) => price);
+            if (!owed.length || (await settleAccount(this.data, account, debt, 'PAYCARD')) !== 'settled') continue;
+            this.evening.Take('the account', owed[0], amount);
+        }
+    }
+
+    /** Orders keep the old record, and its price. */
+    private async _editProduct(): Promise<void> {
+        const product = this._dice.Pick(this.place.products.filter(({ IsValid, IsLoaded }) => IsValid && IsLoaded));
+        const draft = draftOf(product as Product);
+        draft.price = 1 + this._dice.Below(900) / 100;
+        await new ProductSaver(this.data).SaveProduct(this.place, product as Product, draft);
+    }
+
+    private async _runOut(): Promise<void> {
+        const product = this._dice.Pick(this.place.products.filter(({ IsValid, IsLoaded }) => IsValid && IsLoaded));
+        product.available = !product.available;
+        await product.DoCommit();
+    }
+
+    /** An offer begins, ends, or costs something else: each time it is a new record. */
+    private async _changeOffer(): Promise<void> {
+        const shown = this._dice.Pick(
+            this.place.offers.filter(({ IsValid, IsLoaded }) => IsValid && IsLoaded),
+        ) as Offer;
+        await this.data.InTransaction(transaction => {
+            const copy = shown.Copy();
+            copy.allday = !shown.allday;
+            copy.price = 4 + this._dice.Below(200) / 100;
+            shown.status = 'DE';
+            copy.CopyOf = null;
+            for (const item of [shown, copy]) transaction.SendCommit(item);
+            this.place.AddOffer(copy);
+        });
+    }
+
+    private async _moveCash(): Promise<void> {
+        moveCash(this.place, this._dice.Below(100) - 50, 'Cambio');
+        await this.place.DoCommit();
+    }
+}

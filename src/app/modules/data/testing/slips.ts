@@ -1,0 +1,66 @@
+import { DOCUMENT, inject, type StaticProvider } from '@angular/core';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { httpService } from '../../common/http-service';
+import type { Printer } from '../../model/printed-page';
+import { printService } from '../../print-service';
+import { syncService } from '../../sync-service';
+
+const HEADERS = { Accept: 'text/html', 'Content-Type': 'application/json' };
+
+/** Hands slips to the venue's print service as `printService` does, which needs a browser to measure its pages. */
+class PrintHead implements Pick<printService, 'SendChange'> {
+    private readonly _sync = inject(syncService);
+
+    async SendChange(
+        _source: string,
+        { place, orderno }: Parameters<printService['SendChange']>[1],
+        { device, type }: Printer,
+        page: Element | null,
+    ): Promise<boolean> {
+        const params = { place: place?.objid, printer: device, height: 100, target: type };
+        const html = `<title>${orderno}</title>${page!.innerHTML}`;
+        const { utf8 } = httpService.serializer;
+        const answer = this._sync.DoRequest('printer/service/doprint.php', params, html, false, HEADERS, 'json', utf8);
+        return answer.then(
+            ({ errorcode }) => errorcode === 0,
+            () => false,
+        );
+    }
+}
+
+/** As much of a page as a slip needs. */
+class SlipPage {
+    innerHTML = '';
+
+    get firstElementChild() {
+        const mark = (id: string) => (this.innerHTML = this.innerHTML.replace('>', ` id="${id}">`));
+        return {
+            set id(id: string) {
+                mark(id);
+            },
+        };
+    }
+}
+
+export const PRINTING: readonly StaticProvider[] = [
+    { provide: DOCUMENT, useValue: { createElement: () => new SlipPage() } },
+    { provide: printService, useFactory: () => new PrintHead() },
+];
+
+const ITEM =
+    /class="ticket-item">(\d+) x (<span class="strike">)?.*?<\/div><\/td><\/tr>(?:<tr><td[^>]*class="italic">([^<]*)<)?/g;
+
+/** How often a printer was told to prepare each thing, and how often to leave it, by the names that stand on them. */
+export function readSlips(dataDir: string, printer: string): { readonly made: string[]; readonly left: string[] } {
+    const folder = join(dataDir, 'spool', printer);
+    const [made, left]: string[][] = [[], []];
+    for (const name of readdirSync(folder)) {
+        const sheet = readFileSync(join(folder, name), 'utf8');
+        const page = sheet.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&quot;', '"');
+        for (const [, count, strike, unit] of page.matchAll(ITEM)) {
+            for (let at = 0; at < Number(count); at++) (strike ? left : made).push(unit);
+        }
+    }
+    return { made, left };
+}

@@ -1,0 +1,173 @@
+import { Business } from '../../model/business';
+import { clientOf } from '../../model/invoice-client';
+import type { PaymentCode, Ticket } from '../../model/ticket';
+import * as staff from '../../model/ticket-actions';
+import type { TicketProduct } from '../../model/ticket-product';
+import type { Colleague } from './colleague';
+
+/** Something that staff can do with an order on the screens. */
+export interface TicketAct {
+    /** How often it is done, beside the others. */
+    readonly share: number;
+    fits(ticket: Ticket, by: Colleague): boolean;
+    Do(ticket: Ticket, by: Colleague): Promise<void>;
+}
+
+const METHODS: readonly PaymentCode[] = ['PAYCASH', 'PAYCARD'];
+
+const active = ({ products }: Ticket): TicketProduct[] => products.filter(({ status }) => status === 'AC');
+const isOpen = (ticket: Ticket): boolean => !ticket.IsPaid && active(ticket).length > 0;
+
+/** The order leaves the cart, and is safe once it is sent. */
+export async function place(cart: Ticket, by: Colleague): Promise<void> {
+    const units = cart.products.filter(item => !item.CopyOf);
+    const ticket = staff.placeOrder(cart);
+    await by.Send(ticket);
+    by.evening.Confirm(units);
+}
+
+/** Somebody adds to an order and takes a part of it off, on a copy that replaces it. */
+const edit: TicketAct = {
+    share: 1,
+    fits: isOpen,
+    async Do(ticket, by) {
+        const copy = ticket.Copy();
+        by.place.AddCart(copy);
+        copy.isopen = true;
+        const old = active(copy);
+        copy.CartAdd(...by.Choose(copy));
+        if (by.dice.Chance(0.3)) {
+            const gone = by.dice.Pick(old);
+            by.evening.TakeOff([gone]);
+            copy.CartDel(gone);
+        }
+        await place(copy, by);
+    },
+};
+
+const serve: TicketAct = {
+    share: 1,
+    fits: ticket => ticket.ProductsToPrepare.length > 0,
+    async Do(ticket, by) {
+        ticket.status = 'RD';
+        await by.Send(ticket);
+    },
+};
+
+const pay: TicketAct = {
+    share: 2,
+    fits: (ticket, by) => isOpen(ticket) && by.evening.IsCashier(by.name, ticket),
+    async Do(ticket, by) {
+        by.evening.Take(by.name, ticket, ticket.price ?? 0);
+        staff.pay(ticket, by.dice.Pick(METHODS));
+        await by.Send(ticket);
+    },
+};
+
+/** A part of the order becomes one of its own, and is paid at once. */
+const payPart: TicketAct = {
+    share: 1,
+    fits: (ticket, by) => pay.fits(ticket, by) && active(ticket).length > 1,
+    async Do(ticket, by) {
+        const part = staff.split(ticket, by.dice.Pick(active(ticket)))!;
+        await by.Send(ticket, part);
+        if (by.dice.Chance(0.7)) await pay.Do(part, by);
+    },
+};
+
+const correct: TicketAct = {
+    share: 0.3,
+    fits: (ticket, by) => ticket.status === 'PD' && !ticket.account && by.evening.IsCashier(by.name, ticket),
+    async Do(ticket, by) {
+        staff.changePayment(ticket, by.dice.Pick(METHODS));
+        await by.Send(ticket);
+    },
+};
+
+const takeBack: TicketAct = {
+    share: 0.5,
+    fits: ticket => active(ticket).length > 0,
+    async Do(ticket, by) {
+        const unit = by.dice.Pick(active(ticket));
+        by.evening.TakeOff([unit]);
+        staff.takeBack(ticket, unit);
+        await by.Send(ticket);
+    },
+};
+
+export const refund: TicketAct = {
+    share: 3,
+    fits: (ticket, by) => ticket.ToRefund !== null && by.evening.IsCashier(by.name, ticket),
+    async Do(ticket, by) {
+        by.evening.Take(by.name, ticket, -Number(ticket.ToRefund));
+        staff.refund(ticket);
+        await by.Send(ticket);
+    },
+};
+
+const reopen: TicketAct = {
+    share: 0.2,
+    fits: (ticket, by) => ticket.IsSettled && !ticket.ToRefund && by.evening.IsCashier(by.name, ticket),
+    async Do(ticket, by) {
+        by.evening.Take(by.name, ticket, -(ticket.price ?? 0));
+        staff.reopen(ticket);
+        await by.Send(ticket);
+    },
+};
+
+const cancel: TicketAct = {
+    share: 0.3,
+    fits: ticket => !ticket.ToRefund,
+    async Do(ticket, by) {
+        by.evening.TakeOff(ticket.products);
+        staff.reject(ticket);
+        await by.Send(ticket);
+    },
+};
+
+const merge: TicketAct = {
+    share: 0.5,
+    fits: ticket => isOpen(ticket) && staff.mergeable(ticket).length > 0,
+    async Do(ticket, by) {
+        const other = by.dice.Pick(staff.mergeable(ticket));
+        staff.merge(ticket, other);
+        await by.Send(ticket, other);
+    },
+};
+
+const move: TicketAct = {
+    share: 0.5,
+    fits: isOpen,
+    async Do(ticket, by) {
+        staff.moveTo(ticket, by.dice.Pick([null, ...by.place.tables]));
+        await by.Send(ticket);
+    },
+};
+
+const invoice: TicketAct = {
+    share: 0.3,
+    fits: ({ status, account, ToRefund }) => status === 'PD' && !account && !ToRefund,
+    async Do(ticket, by) {
+        const typed = Object.assign(new Business(null, by.data), { name: 'Bodegas Rivas', taxid: 'B12345678' });
+        await by.data.InTransaction(transaction => {
+            const { client, changed } = clientOf(by.place, typed);
+            staff.makeInvoice(ticket, client);
+            for (const item of [...changed, ticket]) transaction.SendCommit(item);
+        });
+    },
+};
+
+/** The customer pays later, to the owner. */
+const charge: TicketAct = {
+    share: 0.3,
+    fits: (ticket, by) => by.place.AcceptAccount && pay.fits(ticket, by),
+    async Do(ticket, by) {
+        by.evening.Take('the account', ticket, 0);
+        staff.payOnAccount(ticket, by.dice.Pick(by.place.payaccounts));
+        await by.Send(ticket);
+    },
+};
+
+export const TICKET_ACTS: Readonly<Record<string, TicketAct>> = {
+    ...{ edit, serve, pay, payPart, correct, takeBack, refund, reopen, cancel, merge, move, invoice, charge },
+};
