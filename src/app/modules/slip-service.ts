@@ -1,4 +1,4 @@
-import { Injectable, OnDestroy, inject } from '@angular/core';
+import { DOCUMENT, Injectable, OnDestroy, inject } from '@angular/core';
 import { RECENT_MS } from '@wire/time';
 import { uuidv4 } from '@wire/uuid';
 import { Subscription, filter, firstValueFrom, map, merge, race, timer } from 'rxjs';
@@ -28,6 +28,7 @@ const keyOf = ({ device, type }: Printer): string => `${device} ${type}`;
 export class slipService implements OnDestroy {
     private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
+    private readonly _document = inject(DOCUMENT);
     private readonly _lang = inject(languageService);
     private readonly _print = inject(printService);
     private readonly _store = inject(storeService);
@@ -167,7 +168,7 @@ export class slipService implements OnDestroy {
 
     private async _send(slip: StoredSlip, printer: Printer, place: Place): Promise<boolean> {
         const { id, ticket: objref, head, block } = slip;
-        const page = document.createElement('div');
+        const page = this._document.createElement('div');
         page.innerHTML = slipMarkup(head, block, key => this._lang.tr(key));
         // Two equal rounds are two slips, and one whose answer was lost is the same one.
         page.firstElementChild!.id = id;

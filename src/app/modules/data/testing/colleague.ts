@@ -1,5 +1,4 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Subscription } from 'rxjs';
 import type { Transport } from '../../common/transport';
 import { AskWaiter } from '../../model/ask-waiter';
 import type { Place } from '../../model/place';
@@ -19,8 +18,6 @@ type Act = () => Promise<void> | void;
 
 /** Somebody of the staff, who orders, serves and takes the money with a device. */
 export class Colleague extends Person {
-    private _printing: Subscription | null = null;
-
     constructor(
         name: string,
         private readonly _email: string,
@@ -48,8 +45,7 @@ export class Colleague extends Person {
 
     /** Opening the venue prints what has been waiting. */
     FollowSlips(): void {
-        this._printing?.unsubscribe();
-        this._printing = this.device.Run.injector.get(slipService).Follow(this.place);
+        this.device.Run.injector.get(slipService).Follow(this.place);
     }
 
     /** What no printer has taken goes out when the venue is opened again. */
