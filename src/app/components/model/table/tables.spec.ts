@@ -49,7 +49,8 @@ async function panel(data: TestSurroundings) {
         },
     });
     const asked: PanelRequest[] = [];
-    opened.screen.onPanel.subscribe(request => asked.push(request));
+    // What it showed is let go once it has slid away.
+    opened.screen.onPanel.subscribe(request => 'scnd' in request && asked.push(request));
     Object.assign(data, {
         InTransaction: async (work: (transaction: object) => void) => {
             work({ SendCommit: (object: { DoCommit(): void }) => object.DoCommit() });
@@ -93,7 +94,7 @@ it('closes the work sheet once when somebody else has answered the call', async 
     data.Apply({ table: 'ASKWAITER', objid: '7', status: 'DE', qrcode: '2', updated: '2027-01-01 12:00:01' });
     await settle();
     await settle();
-    expect(asked.filter(request => 'scnd' in request)).toEqual([{ scnd: null }]);
+    expect(asked).toEqual([{ scnd: null }]);
 });
 
 it('answers only the calls that were on the screen', async () => {
