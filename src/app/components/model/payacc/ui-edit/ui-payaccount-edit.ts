@@ -13,7 +13,7 @@ import { merge } from 'rxjs';
 import { dataService } from '../../../../modules/data-service';
 import { owedBy } from '../../../../modules/model/account-tickets';
 import { Business } from '../../../../modules/model/business';
-import { clientOf } from '../../../../modules/model/invoice-client';
+import { clientOf, writtenOf } from '../../../../modules/model/invoice-client';
 import type { PayAccount } from '../../../../modules/model/pay-account';
 import type { Place } from '../../../../modules/model/place';
 import type { Ticket } from '../../../../modules/model/ticket';
@@ -29,10 +29,6 @@ import { UiAccountTickets } from './ui-account-tickets';
 
 /** After these a ticket no longer waits on the account. */
 const LEAVING: readonly TicketAction[] = ['REOPEN', 'PAYMENT', 'CANCEL'];
-
-const writtenOf = ({ name, taxid, address, postalcode, region }: Business) => ({
-    ...{ name, taxid, address, postalcode, region },
-});
 
 /** The account of a customer who pays later. */
 @Component({

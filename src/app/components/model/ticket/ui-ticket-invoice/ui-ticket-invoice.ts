@@ -12,7 +12,7 @@ import { languageSupport } from '../../../../modules/common/language-support';
 import { toastService } from '../../../../modules/common/toast-service';
 import { dataService } from '../../../../modules/data-service';
 import { Business } from '../../../../modules/model/business';
-import { clientOf } from '../../../../modules/model/invoice-client';
+import { clientOf, writtenOf } from '../../../../modules/model/invoice-client';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { makeInvoice, unpay } from '../../../../modules/model/ticket-actions';
 import { UiBusinessEdit } from '../../client/ui-business-edit/ui-business-edit';
@@ -58,12 +58,7 @@ export class UiTicketInvoice extends languageSupport {
         if (ticket === this._source?.ticket && isSame) return;
         this._source = { ticket, client };
         this.CanTicketInvoice.set(false);
-        const business = new Business(null, this._data);
-        if (client) {
-            const { name, taxid, address, postalcode, region } = client;
-            Object.assign(business, { name, taxid, address, postalcode, region });
-        }
-        this.business.set(business);
+        this.business.set(Object.assign(new Business(null, this._data), client && writtenOf(client)));
     }
 
     protected async OnTicketInvoice(): Promise<void> {
