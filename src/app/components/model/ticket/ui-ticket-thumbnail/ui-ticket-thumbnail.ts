@@ -6,7 +6,7 @@ import { dataService } from '../../../../modules/data-service';
 import { dayAndTime } from '../../../../modules/model/local-time';
 import type { Place } from '../../../../modules/model/place';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
-import { IonIcon } from '../../../common/staff-icons';
+import { UiDrawnIcon } from '../../../common/drawn-icon';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { paymentIcon } from '../payment-icon';
 import { ticketPaying } from '../ticket-paying';
@@ -14,7 +14,7 @@ import { ticketPaying } from '../ticket-paying';
 /** An order in a list, with what is done most: serve it, take its money, and, pushed aside, print it. */
 @Component({
     selector: 'ui-ticket-thumbnail',
-    imports: [IonIcon, UiAmount],
+    imports: [UiAmount, UiDrawnIcon],
     templateUrl: './ui-ticket-thumbnail.html',
     styleUrl: './ui-ticket-thumbnail.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

@@ -32,8 +32,14 @@ import { TicketLists } from './ticket-lists';
 
 type Chooser = 'all' | 'opn' | 'cls';
 
+/** An order with its place in the whole list. */
+interface Card {
+    readonly ticket: Ticket;
+    readonly at: number;
+}
+
 /** So many cards are drawn at once. More follow when somebody scrolls to their end. */
-const CARDS = 12;
+const CARDS = 4;
 /** While thousands of older tickets arrive. */
 const LOADING_MS = 1_000;
 
@@ -79,7 +85,8 @@ export class TabTickets extends languageSupport implements OnChanges {
     protected TableFilter: PickerOption[] = [];
 
     private readonly _lists = new TicketLists(() => this._refreshSoon());
-    private _visible: ReadonlySet<Ticket> = new Set();
+    /** What the filter lets through, recent and old. */
+    private _visible: { recent: readonly Card[]; old: readonly Card[] } = { recent: [], old: [] };
     private _cards = CARDS;
     private _waiting: Subscription | null = null;
 
@@ -133,27 +140,17 @@ export class TabTickets extends languageSupport implements OnChanges {
         return ActiveLength ? this.tr('@place_tickets_title', [ActiveLength]) : this.tr('@place_tickets_empty_title');
     }
 
-    private get _chosen(): readonly Ticket[] {
-        return this.Chooser() === 'cls' ? this._lists.closed : this._lists.recent;
-    }
-
     get ActiveLength(): number {
-        return this._chosen.filter(ticket => this._visible.has(ticket)).length;
+        return this._visible.recent.length;
     }
 
-    /** The cards with their places in the whole list. */
-    protected get cards(): readonly { ticket: Ticket; at: number }[] {
-        return this._shown(this._chosen).slice(0, this._cards);
+    protected get cards(): readonly Card[] {
+        return this._visible.recent.slice(0, this._cards);
     }
 
-    protected get oldCards(): readonly { ticket: Ticket; at: number }[] {
-        const { ActiveLength } = this;
+    protected get oldCards(): readonly Card[] {
         if (this.IsLoading || this.Chooser() !== 'opn' || !this.CanApplyFilters) return [];
-        return this._shown(this._lists.old).slice(0, Math.max(0, this._cards - ActiveLength));
-    }
-
-    private _shown(tickets: readonly Ticket[]): { ticket: Ticket; at: number }[] {
-        return tickets.map((ticket, at) => ({ ticket, at })).filter(({ ticket }) => this._visible.has(ticket));
+        return this._visible.old.slice(0, Math.max(0, this._cards - this.ActiveLength));
     }
 
     // What a person does
@@ -178,7 +175,7 @@ export class TabTickets extends languageSupport implements OnChanges {
     }
 
     protected get HasMore(): boolean {
-        return this._cards < this.ActiveLength + this._lists.old.length;
+        return this._cards < this.ActiveLength + this._visible.old.length;
     }
 
     protected ShowMore(): void {
@@ -218,7 +215,10 @@ export class TabTickets extends languageSupport implements OnChanges {
         // Without a choice of states all that is recent is shown.
         const given = { ...filter, tables, ...(CanApplyFilters ? {} : { opn: false, all: true, ccl: true }) };
         const isIn = (ticket: Ticket) => this._lists.IsIn(ticket, given, place.IsDirect);
-        this._visible = new Set([...this._lists.recent, ...this._lists.old].filter(isIn));
+        const cards = (tickets: readonly Ticket[]) =>
+            tickets.flatMap((ticket, at) => (isIn(ticket) ? [{ ticket, at }] : []));
+        const { recent, closed, old } = this._lists;
+        this._visible = { recent: cards(this.Chooser() === 'cls' ? closed : recent), old: cards(old) };
         this.Redraw();
     }
 }
