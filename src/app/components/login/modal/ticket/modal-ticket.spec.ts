@@ -56,6 +56,7 @@ it.each([
     for (let taps = 0; taps < 2; taps++) {
         await tap('modalticket-options-button');
         await tap('modalticket-invoice-view');
+        await vi.waitFor(() => expect(part('modalticket-invoice-view')).toBeNull());
     }
     expect(TestBed.inject(overlayService).Ask).toHaveBeenCalledTimes(times);
     expect(part('modalticket-print-ticket')).not.toBeNull();
