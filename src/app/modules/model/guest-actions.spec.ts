@@ -75,6 +75,15 @@ it('offers are chosen again for an order that came back to its guest', async () 
     expect([ticket.price, bar.place.cart]).toEqual([12, [ticket]]);
 });
 
+it('an order that was refused can be changed in all it says', async () => {
+    const ticket = bar.order(bar.sell(5));
+    placeGuestOrder(ticket);
+    bar.data.refuses = true;
+    expect(await ticket.DoCommit()).toBe(false);
+    resumeGuestOrder(ticket);
+    expect([ticket.status, ticket.qrcode!.tickets, ticket.Length]).toEqual(['PR', [], 1]);
+});
+
 it('an order that waits for its payment is found again, until its guest gives it up', async () => {
     option('optionPrePayment', '1');
     const ticket = await ordered(5);

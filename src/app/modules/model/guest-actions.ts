@@ -40,6 +40,7 @@ export function placeGuestOrder(ticket: Ticket): void {
 /** The order was refused, or is not paid yet: its guest may change it again. */
 export function resumeGuestOrder(ticket: Ticket): void {
     ticket.place!.AddCart(ticket);
+    ticket.status = 'PR';
     ticket.isopen = true;
     ticket.DoUpdate();
 }

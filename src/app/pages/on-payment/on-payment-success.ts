@@ -58,8 +58,10 @@ export class OnPaymentSuccess extends PaymentReturn {
             if (!answer.payment.completed) this.Later(AGAIN_MS, () => this._ask(payment));
         } catch (error) {
             const status = httpStatus(error);
-            if (status) this._toast.ShowAlert('danger', this.tr('@http_request_error', [status]));
-            else console.error('[HTTP] status = 0');
+            if (status) return this._toast.ShowAlert('danger', this.tr('@http_request_error', [status]));
+            // A phone that comes back from another page may have no network yet.
+            console.error('[HTTP] status = 0');
+            this.Later(AGAIN_MS, () => this._ask(payment));
         }
     }
 }

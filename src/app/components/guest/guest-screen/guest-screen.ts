@@ -55,6 +55,7 @@ export class GuestScreen extends languageSupport {
     protected readonly ShowReady = signal(false);
     protected readonly DownloadWait = signal(false);
     protected readonly percent = signal(0);
+    protected readonly calling = signal(false);
     protected ticket: Ticket | null = null;
     /** The order panel stays once it was opened. */
     protected hasOrdered = false;
@@ -205,14 +206,22 @@ export class GuestScreen extends languageSupport {
         this.panel.set(null);
     }
 
-    /** Calls a waiter, or shows the call that is open. */
+    /** Calls a waiter, or shows the call that is open. To find the guest takes a while, and one call is enough. */
     async OnCallWaiter(): Promise<void> {
-        if (!this._requests.length) {
-            if (!(await this.ControlNearBy(true))) return;
-            const outcome = this._requests.length ? 'sent' : await this._guest.Call(this.qrcode!);
-            if (outcome === 'refused') return;
+        if (this.calling()) return;
+        this.calling.set(true);
+        try {
+            if (await this._call()) this.panel.set('waiter');
+        } finally {
+            this.calling.set(false);
         }
-        this.panel.set('waiter');
+    }
+
+    private async _call(): Promise<boolean> {
+        const isOpen = () => this._guest.OpenRequests(this.qrcode!).length > 0;
+        if (isOpen()) return true;
+        if (!(await this.ControlNearBy(true))) return false;
+        return isOpen() || (await this._guest.Call(this.qrcode!)) !== 'refused';
     }
 
     async OnEndWaiter(cancel: boolean): Promise<void> {
@@ -244,7 +253,8 @@ export class GuestScreen extends languageSupport {
     }
 
     async CancelAskWaiter(): Promise<void> {
-        const own = this._requests.filter(isOwnCall);
+        // The table tells of a new call a moment later.
+        const own = this._guest.OpenRequests(this.qrcode!).filter(isOwnCall);
         this._requests = this._requests.filter(request => !own.includes(request));
         if (own.length) await this._guest.Withdraw(own);
         this.Redraw();

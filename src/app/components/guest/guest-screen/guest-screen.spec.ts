@@ -1,0 +1,44 @@
+import { TestBed } from '@angular/core/testing';
+import { Subject } from 'rxjs';
+import { expect, it, vi } from 'vitest';
+import { nearByControl } from '../../../modules/guest/near-by-control';
+import { openBar } from '../../../modules/model/testing/test-bar';
+import type { AskWaiter } from '../../../modules/model/ask-waiter';
+import type { QrCode } from '../../../modules/model/qr-code';
+import { syncService } from '../../../modules/sync-service';
+import { openScreen } from '../../../../testing/screen';
+import { GuestScreen } from './guest-screen';
+
+/** A table of a venue whose waiters come to the tables. */
+async function sitDown() {
+    const { data } = openBar();
+    data.Apply(
+        { table: 'PLACEOPT', objid: '900', opkey: 'optionTableService', place: '1', value: '1' },
+        { table: 'PLACE', objid: '1', status: 'AC', options: ['900'] },
+    );
+    data.qrcode = data.Get<QrCode>('QRCODE', '1');
+    const near = { OnLeft: new Subject<void>(), Enable: vi.fn(async () => true), Disable: vi.fn(), End: vi.fn() };
+    const opened = await openScreen(GuestScreen, { data, providers: [{ provide: nearByControl, useValue: near }] });
+    // What was sent waits for the network.
+    Object.assign(TestBed.inject(syncService), { Changes: data.committed });
+    return { ...opened, near, calls: (): readonly AskWaiter[] => data.qrcode!.requests };
+}
+
+it('an impatient guest calls one waiter', async () => {
+    const { part, calls, settle, near } = await sitDown();
+    let arrive!: (near: boolean) => void;
+    near.Enable.mockReturnValueOnce(new Promise(resolve => (arrive = resolve)));
+    const button = part('guest-call-waiter')!;
+    button.click();
+    button.click();
+    arrive(true);
+    await settle();
+    expect(calls()).toHaveLength(1);
+});
+
+it('a call is taken back before its table has told of it', async () => {
+    const { screen, calls } = await sitDown();
+    await screen.OnCallWaiter();
+    await screen.OnEndWaiter(true);
+    expect(calls().filter(({ IsValid }) => IsValid)).toEqual([]);
+});
