@@ -283,6 +283,14 @@ describe('an order', () => {
         expect(rows('TICKETPRODUCT')).toMatchObject([{ ticket: rows('TICKET')[0].objid, product: '5' }]);
     });
 
+    it('holds up nobody who saves at the same time, on a network that hangs', async () => {
+        server.answers.set('device/newticket.php', () => new Promise(() => undefined));
+        const ticket = order(await enter());
+        const saved = data.InTransaction(transaction => transaction.SendCommit(ticket));
+        const late = new Promise(resolve => setTimeout(() => resolve('late'), 2000));
+        expect(await Promise.race([saved, late])).toBe(true);
+    });
+
     it('goes out under the number that the server has for it', async () => {
         let answer!: (created: object) => void;
         server.answers.set('device/newticket.php', () => new Promise(resolve => (answer = resolve)));

@@ -30,7 +30,8 @@ export class Transaction {
      * something was refused. With `force` it ends once the server has answered or could not be reached.
      */
     async Flush(force = false): Promise<boolean> {
-        const commits = [...this._items].map(([item, forced]) => (forced ? item.ForceCommit() : item.DoCommit()));
+        // Everybody else's changes wait meanwhile, so that nothing here may wait for the network.
+        const commits = [...this._items].map(([item, forced]) => (forced ? item.ForceCommit() : item.DoCommit(false)));
         const failures = (await Promise.allSettled(commits)).filter(({ status }) => status === 'rejected');
         for (const failure of failures) console.error('[COMMIT ERROR]:', (failure as PromiseRejectedResult).reason);
         return (await this._commits.CommitTransaction(this, force)) && !failures.length;
