@@ -102,6 +102,15 @@ it('shows the object it was handed last, and never over what is being typed', as
     expect([name.value, editor.IsChanged]).toEqual(['Hake', true]);
 });
 
+it('knows of what is typed in the very moment in which it was filled', async () => {
+    const { host, editor, settle, name } = await open();
+    host.dish.name = 'Fresh fish';
+    host.dish.OnRefresh.next();
+    type(name, 'Hake');
+    await settle();
+    expect([name.value, name.dirty, editor.IsChanged]).toEqual(['Hake', true, true]);
+});
+
 it('keeps its changes when the save was refused, and saves once at a time', async () => {
     const { editor, settle, name } = await open();
     type(name, 'Hake');

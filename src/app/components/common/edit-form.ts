@@ -1,8 +1,20 @@
 import { Directive, inject, signal } from '@angular/core';
-import type { FormGroup } from '@angular/forms';
+import { AbstractControl, FormGroup } from '@angular/forms';
 import { alertService } from '../../modules/common/alert-service';
 import { languageSupport } from '../../modules/common/language-support';
 import { viewService } from '../../modules/view-service';
+
+function fieldsOf(control: AbstractControl): readonly AbstractControl[] {
+    return control instanceof FormGroup ? Object.values(control.controls).flatMap(fieldsOf) : [control];
+}
+
+/** Fields give back texts, also of nothing, and amounts with as many decimals as they need. */
+function isEcho(value: unknown, written: unknown): boolean {
+    if (value === written) return true;
+    if ([value, written].some(one => one && typeof one === 'object')) return false;
+    const [text, other] = [String(value ?? ''), String(written ?? '')];
+    return text === other || Number(text) === Number(other);
+}
 
 /**
  * Base class of every screen that edits an object in a form. A screen says how the form is filled and how it is saved;
@@ -43,10 +55,16 @@ export abstract class EditForm extends languageSupport {
         if (!this.IsChanged && !this.busy()) this.Reset();
     }
 
-    /** The fields report what the form wrote into them, some of them only after they are drawn. */
-    MarkUnchanged(): void {
-        this._form.markAsPristine();
-        this.Later(0, () => this._form.markAsPristine());
+    /**
+     * The fields report what the form wrote into them, some of them only after they are drawn. What a person changes
+     * until then counts: it would stand in the form and never be saved.
+     */
+    MarkUnchanged(form = this._form): void {
+        form.markAsPristine();
+        const written = fieldsOf(form).map(field => [field, field.value] as const);
+        this.Later(0, () => {
+            for (const [field, value] of written) if (isEcho(field.value, value)) field.markAsPristine();
+        });
     }
 
     /** Saves once at a time. After a refusal the form keeps its changes, for another try. */

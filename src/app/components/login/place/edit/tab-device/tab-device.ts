@@ -151,7 +151,7 @@ export class TabDevice extends EditForm {
 
     OnSetPrinterDevice(entry: PrinterEntry): void {
         fillPrinterForm(this.DeviceForm, entry.values);
-        this.Later(0, () => this.DeviceForm.markAsPristine());
+        this.MarkUnchanged(this.DeviceForm);
         this.EditDevice.set(entry);
     }
 
