@@ -2,7 +2,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { insist } from './insist';
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+});
 
 it('asks for a part until the network brings it', async () => {
     const load = vi.fn(async () => 'screen');
@@ -20,4 +23,17 @@ it('gives up a part that fails by itself', async () => {
     await vi.advanceTimersByTimeAsync(60_000);
     await loaded;
     expect(load).toHaveBeenCalledTimes(2);
+});
+
+it.each([
+    [404, 1],
+    [200, 0],
+])('starts the page anew when the server answers %i for its version', async (status, times) => {
+    const reload = vi.fn();
+    vi.stubGlobal('location', { reload });
+    vi.stubGlobal('document', { querySelector: () => ({ src: 'http://bar.example/main-OLD.js' }) });
+    vi.stubGlobal('fetch', async () => ({ status }));
+    void insist(() => Promise.reject(new TypeError('Failed to fetch')));
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(reload).toHaveBeenCalledTimes(times);
 });

@@ -15,6 +15,20 @@ export async function insist<T>(load: () => Promise<T>): Promise<T> {
             last = error;
             console.warn('[LOAD] a part of the application did not arrive', error);
         }
+        if (await isReplaced()) return restart();
         await new Promise(resolve => setTimeout(resolve, wait));
     }
+}
+
+/** The server has a newer version, and no longer the parts of the one that this page began with. */
+async function isReplaced(): Promise<boolean> {
+    const main = globalThis.document?.querySelector<HTMLScriptElement>('script[src*="main"]');
+    if (!main) return false;
+    const answer = await fetch(main.src, { method: 'HEAD', cache: 'no-store' }).catch(() => null);
+    return answer?.status === 404;
+}
+
+function restart(): Promise<never> {
+    location.reload();
+    return new Promise(() => undefined);
 }
