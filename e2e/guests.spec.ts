@@ -130,3 +130,59 @@ it('a guest hears when the order is ready, and calls a waiter who then comes', a
     await guest.at('guest-call-waiter').waitFor();
     await guest.page.context().close();
 });
+
+it('where nobody comes to the tables, a guest goes to the bar to pay, and may choose another way first', async () => {
+    const served = (value: string) =>
+        owner.sync(insert('PLACEOPT', { place: owner.target.place, opkey: 'optionTableService', value }));
+    await served('0');
+    const table = tables.pop()!;
+    const guest = await sitDown(table);
+    await guest.choose('gilda', 'croquetas_de_jamon');
+    await guest.send();
+    await guest.tap('guest-pay-bill', 'payment-show-button', 'payment-cash-button', 'ticketcash-submit-button');
+    await guest.tap('nowaiter-ticket-brief', 'nowaiter-ticket-done', 'nowaiter-cancel-button');
+    await guest.tap('guest-pay-bill', 'payment-show-button', 'payment-card-button', 'nowaiter-close-button');
+    await guest.at('guest-pending-actions').waitFor();
+    await expect.poll(() => ordersOf(table)).toMatchObject([{ status: 'PP' }]);
+    const [{ objid, products }] = await ordersOf(table);
+    const calls = owner.all('ASKWAITER').filter(({ ticket }) => ticket === objid);
+    expect(calls.map(({ reason, status }) => [reason, status])).toEqual([
+        ['PAYCASH', 'DE'],
+        ['PAYCARD', 'AC'],
+    ]);
+    const paidon = new Date().toISOString().slice(0, 19).replace('T', ' ');
+    await owner.sync(
+        update('TICKET', objid, { status: 'PD', payment: 'PAYCARD', paidon, flags: '10001' }),
+        update('TICKETPRODUCT', (products as string[])[0], { flags: '1001000' }),
+        update('ASKWAITER', calls[1].objid, { status: 'DE' }),
+    );
+    await guest.at('guest-pending-actions').waitFor({ state: 'detached' });
+    await guest.tap('guest-view-paid');
+    await guest.at('receipt-ticket-download').waitFor();
+    await guest.page.context().close();
+    await served('1');
+});
+
+it('a customer of home delivery registers, stays logged in, and leaves', async () => {
+    const page = await phoneAt(demo.browser, owner, `${demo.url}delivery`);
+    const field = (name: string) => page.locator(`[formcontrolname=${name}] input`);
+    await page.getByText('Ahora mismo eres un invitado').click();
+    await page.getByText('Regístrese ahora').click();
+    await field('username').fill('leire@zentabo.example');
+    await field('confirm').fill('long-enough');
+    await field('password').fill('long-enough');
+    await page.getByRole('checkbox').check();
+    await page.getByText('¡Registrarme!').click();
+    await page.getByText('No tienes direcciones').waitFor();
+    await page.reload();
+    await page.getByText('No tienes direcciones').click();
+    await page.getByTestId('useredit-close-button').click();
+    await page.locator('footer .square').click();
+    await page.getByRole('button', { name: 'Si', exact: true }).click();
+    await page.getByText('Ahora mismo eres un invitado').click();
+    await field('username').fill('leire@zentabo.example');
+    await field('password').fill('long-enough');
+    await field('password').press('Enter');
+    await page.getByText('No tienes direcciones').waitFor();
+    await page.context().close();
+});
