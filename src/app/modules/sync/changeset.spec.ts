@@ -120,8 +120,8 @@ describe('a commit', () => {
         expect(changes.Changes).toMatchObject([{ entrynfo: { _actn: 'do_insert', price: '2' } }]);
         changes._resolve_syncchanges(1);
         changes.Commit([change('a', {}, { price: '3' })]);
-        const { rows, identities } = changes._resolve_waitchanges([accepted('a', '7'), accepted('b', '8')]);
-        expect([rows, identities]).toEqual([[accepted('b', '8')], [accepted('a', '7')]]);
+        const rows = changes._resolve_waitchanges([accepted('a', '7'), accepted('b', '8')]);
+        expect(rows).toEqual([accepted('b', '8')]);
         expect(changes.Changes).toMatchObject([{ entrynfo: { _actn: 'do_update', price: '3', objid: '7' } }]);
     });
 

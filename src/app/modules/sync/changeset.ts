@@ -8,13 +8,6 @@ const IDENTITY = ['table', 'objid', '_uuid', '_actn'];
 /** With the server time of the answer that took it. */
 type TakenChange = ChangeRecord & { taken?: string };
 
-export interface AcceptedAnswer {
-    /** The rows to apply. */
-    readonly rows: UpdateRow[];
-    /** Rows of new objects that have changed again meanwhile: the object takes only its server id from them. */
-    readonly identities: UpdateRow[];
-}
-
 /** Position of the record of the same object, or -1. */
 export function _IndexOfChange({ entrynfo }: ChangeRecord, list: readonly ChangeRecord[]): number {
     const { table, objid, _uuid } = entrynfo;
@@ -129,13 +122,16 @@ export class Changeset {
         return this._syncchanges;
     }
 
-    /** The server has taken what was sent: what waited meanwhile is next. */
-    _resolve_waitchanges(updates: readonly UpdateRow[]): AcceptedAnswer {
+    /**
+     * The server has taken what was sent: what waited meanwhile is next. Answers the rows to apply: objects that have changed
+     * again keep their own values.
+     */
+    _resolve_waitchanges(updates: readonly UpdateRow[]): UpdateRow[] {
         for (const { _uuid, objid } of updates) if (_uuid) this._uuids_done.set(_uuid, objid);
         this._syncchanges = this._waitchanges;
         this._waitchanges = [];
         this._sending = false;
-        if (!this._syncchanges.length) return { rows: [...updates], identities: [] };
+        if (!this._syncchanges.length) return [...updates];
 
         const changed = new Set<string>();
         for (const record of this._syncchanges) {
@@ -146,10 +142,7 @@ export class Changeset {
         }
         const isChanged = ({ table, objid, _uuid }: UpdateRow) =>
             changed.has(`${table}@${objid}`) || (!!_uuid && changed.has(`${table}@${_uuid}`));
-        return {
-            rows: updates.filter(row => !isChanged(row)),
-            identities: updates.filter(row => !!row._uuid && isChanged(row)),
-        };
+        return updates.filter(row => !isChanged(row));
     }
 
     /** The server has not taken what was sent: it stays, joined by what waited meanwhile. */

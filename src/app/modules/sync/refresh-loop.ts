@@ -303,7 +303,7 @@ export class RefreshLoop {
         this._shown = timestamp;
         this._reference = reference;
         this._serverreference = performance.now();
-        const { rows, identities } = Changeset._resolve_waitchanges(updates);
+        const rows = Changeset._resolve_waitchanges(updates);
         const isRefused = ({ relation: { table, objid, _uuid } }: ChangeRecord) =>
             refused?.some(other => other.table === table && (other.objid ?? other._uuid) === (objid ?? _uuid));
         const taken = sent.filter(change => !isRefused(change));
@@ -311,7 +311,8 @@ export class RefreshLoop {
         if (Access === 'LOGIN') Changeset.Keep(taken, timestamp);
         if (sent.length) void Changeset._WriteSyncChanges();
         if (refused?.length) this._sync.ShowRefused(refused.length);
-        for (const row of identities) this.OnIdentity.next(row);
+        // Rows come one after the other: until its own has come, a ticket would be without what names it by its id.
+        for (const row of updates) if (row._uuid) this.OnIdentity.next(row);
 
         const applied = Pending.Concat(rows, synchronous);
         if (expired) {

@@ -43,7 +43,8 @@ export class Evening {
         return products.every(item => [null, person].includes(this._unit(item).cashier));
     }
 
-    Take(person: string, { products }: Ticket, amount: number): void {
+    Take(person: string, { products, objref }: Ticket, amount: number): void {
+        console.log(`[EVENING] money: ${person} took ${amount} for ${objref}`);
         for (const item of products) this._unit(item).cashier = person;
         this.money = toCents(this.money + amount);
     }

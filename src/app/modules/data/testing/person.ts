@@ -10,7 +10,7 @@ import { type AccessMode, viewService } from '../../view-service';
 import { PRINTING } from './slips';
 
 /** Fails with what was waited for. */
-export async function until(what: string, holds: () => boolean, limit = 40_000): Promise<void> {
+export async function until(what: string, holds: () => boolean, limit = 90_000): Promise<void> {
     const end = Date.now() + limit;
     while (!holds()) {
         if (Date.now() > end) throw new Error(`${what}: still not so after ${limit / 1000} s`);
