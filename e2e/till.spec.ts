@@ -11,6 +11,29 @@ import { followBar } from './support/tables';
 
 const bar = journey();
 
+it('a closing with an invoice that the tax office refused is sent again until all is accepted', async () => {
+    const staff = await followBar(bar.url, 'TAX-DEVICE');
+    const { place } = staff.target;
+    const option = staff.all('PLACEOPT').find(row => row.place === place && row.opkey === 'optionSiiEnabled')!;
+    await staff.sync(update('PLACEOPT', option.objid, { value: '1' }));
+    const { page } = await TillTab.open(await bar.enter());
+    const closing = page.locator('ui-audit-thumbnail').first();
+    const latest = (rows: readonly UpdateRow[], field: string) =>
+        rows.reduce((one, other) => (String(one[field]) > String(other[field]) ? one : other));
+    const { created } = latest(staff.all('AUDIT'), 'created');
+    const paid = staff.all('TICKET').filter(({ status, paidon }) => status === 'PD' && String(paidon) < created!);
+    const { series, invceno } = latest(paid, 'paidon');
+    const refuse = (...refusedInvoices: unknown[]) =>
+        writeFileSync(join(bar.dataDir, 'sandbox.json'), JSON.stringify({ refusedInvoices }));
+    refuse(`${series as string}${invceno as string}`);
+    await closing.getByTestId('audit-thumb-sii-retry').click();
+    await closing.getByText(/SII \(AEAT\): enviados \d+, faltan 1$/).waitFor();
+    refuse();
+    await closing.getByTestId('audit-thumb-sii-retry').click();
+    await closing.getByText(/^\d+ tickets notificados a SII/).waitFor();
+    expect(await page.locator('modal-audit').count()).toBe(0);
+}, 90_000);
+
 it('the cash is counted, the till closed, its report printed, and the next day begins at nothing', async () => {
     const staff = await followBar(bar.url);
     const till = await TillTab.open(await bar.enter(undefined, PHONE, true));
@@ -36,27 +59,4 @@ it('the cash is counted, the till closed, its report printed, and the next day b
     await TillTab.open(await till.venue.shown());
     await expect.poll(() => till.cash()).toBe(0);
     await expect.poll(() => last.textContent()).not.toBe(earlier);
-}, 90_000);
-
-it('a closing with an invoice that the tax office refused is sent again until all is accepted', async () => {
-    const staff = await followBar(bar.url, 'TAX-DEVICE');
-    const { place } = staff.target;
-    const option = staff.all('PLACEOPT').find(row => row.place === place && row.opkey === 'optionSiiEnabled')!;
-    await staff.sync(update('PLACEOPT', option.objid, { value: '1' }));
-    const { page } = await TillTab.open(await bar.enter());
-    const closing = page.locator('ui-audit-thumbnail').first();
-    const latest = (rows: readonly UpdateRow[], field: string) =>
-        rows.reduce((one, other) => (String(one[field]) > String(other[field]) ? one : other));
-    const { created } = latest(staff.all('AUDIT'), 'created');
-    const paid = staff.all('TICKET').filter(({ status, paidon }) => status === 'PD' && String(paidon) < created!);
-    const { invceno } = latest(paid, 'paidon');
-    const refuse = (...refusedInvoices: unknown[]) =>
-        writeFileSync(join(bar.dataDir, 'sandbox.json'), JSON.stringify({ refusedInvoices }));
-    refuse(invceno);
-    await closing.getByTestId('audit-thumb-sii-retry').click();
-    await closing.getByText(/SII \(AEAT\): enviados \d+, faltan 1$/).waitFor();
-    refuse();
-    await closing.getByTestId('audit-thumb-sii-retry').click();
-    await closing.getByText(/^\d+ tickets notificados a SII/).waitFor();
-    expect(await page.locator('modal-audit').count()).toBe(0);
 }, 90_000);

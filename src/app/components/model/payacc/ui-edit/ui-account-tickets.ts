@@ -85,7 +85,7 @@ export class UiAccountTickets extends languageSupport implements OnInit {
     }
 
     get IsLoading(): boolean {
-        return !this.IsDebtKnown || this._isLoading();
+        return this.IsOnline && (!this.IsDebtKnown || this._isLoading());
     }
 
     get IsOnline(): boolean {
