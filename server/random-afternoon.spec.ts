@@ -80,6 +80,8 @@ it.each(SEEDS)(
         for (const { device } of tills) await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
         for (const till of tills) await until(() => expect(shownAt(till)).toEqual(shownAt(tills[0])));
         expect(names(tills[0])).toEqual(before);
+        const dishes = soldAt(tills[0]).map(({ name, parent }) => `${idOf(parent)} ${name}`);
+        expect(dishes).toHaveLength(new Set(dishes).size);
         expect(tills.flatMap(({ device }) => device.messages)).toEqual([]);
         tills.forEach(closeTill);
         await server.close();

@@ -50,3 +50,22 @@ it('two devices that each save a dish of a menu at once leave one menu, with bot
         await until(() => expect(menus(till).map(offer => [offer.price, dishes(offer)])).toEqual([[21, after]]));
     }
 });
+
+it('two devices that save one product at once leave one, with what each of them has changed', async () => {
+    const of = ({ place }: Till) =>
+        place.products.filter(({ IsValid, name }) => IsValid && name === 'Caña') as Product[];
+    const changes = [{ price: 3.1 }, { description: 'De barril' }];
+    for (const { network } of tills) network.Cut();
+    for (const [at, till] of tills.entries()) {
+        const [product] = of(till);
+        const draft = Object.assign(draftOf(product), changes[at]);
+        expect(await new ProductSaver(till.data).SaveProduct(till.place, product, draft)).toBe('saved');
+    }
+    for (const { network, device } of tills) {
+        network.Mend();
+        await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    }
+    for (const till of tills) {
+        await until(() => expect(of(till)).toMatchObject([{ price: 3.1, description: 'De barril' }]));
+    }
+});

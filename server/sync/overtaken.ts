@@ -5,7 +5,7 @@ import { rowOf, unchanged, type Change } from './records';
 import type { Rules } from './rules';
 
 /** What is never edited: it is deleted, and an edited copy joins the venue in its place. */
-const SAVED_ANEW: readonly TableName[] = ['OFFER', 'EXTRA', 'PRINTER'];
+const SAVED_ANEW: readonly TableName[] = ['PRODUCT', 'OFFER', 'EXTRA', 'PRINTER'];
 
 /**
  * When two devices save an offer at once, each has a copy of it, and the venue would sell both. The second one finds the old
@@ -43,6 +43,18 @@ export class Overtaken {
     changed({ table, objid }: Row, values: Fields): Fields {
         const old = this._joined.get(table + objid);
         return old ? Object.fromEntries(Object.entries(values).filter(([name, value]) => old[name] !== value)) : values;
+    }
+
+    /**
+     * Orders may name the first copy of a product already, which then has to stay as it is: the second one takes its place,
+     * with what was changed in either.
+     */
+    replaced(values: Fields): Fields {
+        const first = this.firstCopy('PRODUCT', values);
+        if (!first) return values;
+        this._store.update('PRODUCT', first.objid, { status: 'DE' });
+        const known = Object.keys(values).map(name => [name, first[name] as string | null]);
+        return { ...Object.fromEntries(known), ...this.changed(first, values) };
     }
 
     /** A part that the first copy has as well. */

@@ -43,13 +43,14 @@ export const linkRules: Rules = {
 
 /** A group stays where it is rather than go into itself: it would be gone from every list, with all that lies in it. */
 export const productRules: Rules = {
-    prepare(values, before, _change, { store }) {
+    prepare(values, before, _change, { store, overtaken }) {
+        if (!before) return overtaken.replaced(values);
         const above = new Set<string | null>();
         for (let id = values.parent ?? null; id && !above.has(id);) {
             above.add(id);
             id = (store.get('PRODUCT', id)?.parent as string | null) ?? null;
         }
-        return before && above.has(before.objid) ? { ...values, parent: before.parent as string | null } : values;
+        return above.has(before.objid) ? { ...values, parent: before.parent as string | null } : values;
     },
 };
 
