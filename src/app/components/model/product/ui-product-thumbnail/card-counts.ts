@@ -41,11 +41,16 @@ export function orderableIn(group: Product, access: AccessMode | null): number {
 }
 
 function countOrderable(place: Place, access: AccessMode | null): Counts {
+    const isHidden = ({ HideApp, HideWeb, IsGeneric }: Product) =>
+        (access === 'GUEST' && (HideApp || IsGeneric)) || (access === 'DEVRY' && HideWeb);
     const counts = new Map<Product, number>();
     for (const product of place.products) {
-        const isHidden = (access === 'GUEST' && product.HideApp) || (access === 'DEVRY' && product.HideWeb);
-        if (product.isgroup || !product.IsPurchased || isHidden) continue;
-        for (const group of product.ancestors) counts.set(group, (counts.get(group) ?? 0) + 1);
+        if (product.isgroup || !product.IsPurchased || isHidden(product)) continue;
+        for (const group of product.ancestors) {
+            // Nobody gets to what lies in a hidden group.
+            if (isHidden(group)) break;
+            counts.set(group, (counts.get(group) ?? 0) + 1);
+        }
     }
     return counts;
 }

@@ -1,0 +1,25 @@
+import { ProductFlags } from '@wire/flags';
+import { expect, it } from 'vitest';
+import { openBar } from '../../../modules/model/testing/test-bar';
+import { openScreen } from '../../../../testing/screen';
+import { UiOrder } from './ui-order';
+
+it('a guest is led into no group that holds nothing for guests', async () => {
+    const { data, place } = openBar();
+    const product = { table: 'PRODUCT', place: '1', status: 'AC', isgroup: '0', generic: '0', price: '2.00' } as const;
+    const group = { ...product, isgroup: '1', price: null };
+    const flags = ProductFlags.with(null, { HideApp: true });
+    data.Apply(
+        { ...group, objid: '20', name: 'Tapas' },
+        { ...product, objid: '21', name: 'Gilda', status: 'UN', parent: '20' },
+        { ...group, objid: '30', name: 'Del día' },
+        { ...product, objid: '31', name: 'Pescado', generic: '1', parent: '30' },
+        { ...group, objid: '40', name: 'Bodega' },
+        { ...group, objid: '41', name: 'Reservas', flags, parent: '40' },
+        { ...product, objid: '42', name: 'Tinto', parent: '41' },
+        { table: 'PLACE', objid: '1', status: 'AC', products: ['20', '21', '30', '31', '40', '41', '42'] },
+    );
+    const { element } = await openScreen(UiOrder, { data, inputs: { place, table: null } });
+    const shown = [...element.querySelectorAll('ui-product-thumbnail')].map(card => card.getAttribute('data-id'));
+    expect(shown).toEqual(['order-product-tapas-thumbnail']);
+});
