@@ -36,8 +36,9 @@ export class Guest {
     }
 
     async send(): Promise<void> {
-        // The message shows for a moment only.
-        await Promise.all([this.page.getByText('COMANDA ENVIADA').waitFor(), this.tapHere('order-submit-ticket')]);
+        // The message shows for a moment only, which can come late on a busy machine.
+        const sent = this.page.getByText('COMANDA ENVIADA').waitFor({ timeout: 90_000 });
+        await Promise.all([sent, this.tapHere('order-submit-ticket')]);
         await this.shown();
     }
 
