@@ -123,6 +123,25 @@ it('a paid order that is served stays paid, and its guest can still say to have 
     expect(await stored('TICKET', objid)).toMatchObject({ ...paid, products, flags: '11101' });
 });
 
+it('a ticket that was paid and opened again is open, also when the answer to the payment was lost', async () => {
+    const ticket = insert('TICKET', {
+        place: bar.place,
+        status: 'PD',
+        payment: 'PAYCASH',
+        paidon: '2027-01-01 12:00:00',
+    });
+    const line = insert(
+        'TICKETPRODUCT',
+        { product: bar.product, status: 'AC', flags: '1000100' },
+        { ticket: ticket.relation },
+    );
+    await bar.waiter.sync(ticket, line);
+    const open = { status: 'AC', payment: null, paidon: null };
+    const again = { ...ticket, entrynfo: { ...ticket.entrynfo, ...open }, again: ['status', 'payment', 'paidon'] };
+    await bar.waiter.sync(again, { ...line, entrynfo: { ...line.entrynfo, flags: '1000000' } });
+    expect(await stored('TICKET', bar.waiter.idOf(ticket))).toMatchObject(open);
+});
+
 it('an order that a customer pays for later stays owed, whatever others at its table ask for', async () => {
     const { objid, products } = await order(guest);
     const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });

@@ -26,6 +26,8 @@ export interface ChangeRecord {
     requires: Record<string, Requirement>;
     /** Only these fields were changed: of the others the server may know better. Without the list all of them count. */
     changed?: string[];
+    /** Where all fields count: those that were changed again since an earlier record may have reached the server. */
+    again?: string[];
     /** Seconds since 1970 by the server's clock, when the change was handed over. */
     reference?: number;
 }

@@ -32,11 +32,11 @@ export class Payments {
 
     constructor(changes: readonly Change[], caller: Caller, store: Store) {
         for (const change of changes.filter(({ table }) => table === 'TICKET')) {
-            const { entry, requires, changed } = change;
+            const { entry, requires, touched } = change;
             const before = rowOf(change, store);
             if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
             const knows = Boolean(entry.paidon || entry.account || requires.account);
-            const isOpened = changed?.some(name => name === 'paidon' || name === 'account');
+            const isOpened = touched.some(name => name === 'paidon' || name === 'account');
             if (!isTaken(before)) {
                 if (knows) this.taken.add(before.objid);
             } else if (!knows && 'paidon' in entry) (isOpened ? this.reopened : this.unheard).add(before.objid);

@@ -14,6 +14,8 @@ export interface Change {
     readonly requires: Readonly<Record<string, Requirement>>;
     /** The fields to store; null for all that are there. */
     readonly changed: readonly unknown[] | null;
+    /** The fields that the sender is known to have changed, also when all are to be stored. */
+    readonly touched: readonly unknown[];
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
@@ -32,7 +34,10 @@ export function readChange(value: unknown): Change | null {
     const uuid = uuidOf(entry._uuid ?? relation._uuid);
     if (!objid && !uuid) return null;
     const requires = isRecord(value.requires) ? (value.requires as Record<string, Requirement>) : {};
-    return { table, objid, uuid, entry, requires, changed: Array.isArray(value.changed) ? value.changed : null };
+    const [changed, again] = [value.changed, value.again].map(list =>
+        Array.isArray(list) ? (list as unknown[]) : null,
+    );
+    return { table, objid, uuid, entry, requires, changed, touched: changed ?? again ?? [] };
 }
 
 /** The row that a change is about, as it stands. */

@@ -52,7 +52,8 @@ export class TicketExtra extends TicketExtraData {
      */
     get RefundPrice(): number {
         const { ticket } = this;
-        if (!this._counts || !ticket?.IsPaid) return 0;
+        // What is on an account has brought no money yet.
+        if (!this._counts || !ticket?.IsPaid || (ticket.account && !ticket.paidon)) return 0;
         const isOver = this.status === 'UN' || ticket.products.every(item => item.status !== 'AC');
         if (this.extra?.type === 'TICKET') return isOver ? this.price : 0;
         // The difference, so that a rounded percentage comes back as it was paid.

@@ -238,7 +238,7 @@ function replace(list: ChangeRecord[], record: ChangeRecord): void {
 }
 
 /** A server row may have come between the two: what the newer record does not change itself is as the older one says. */
-function takeOver(record: ChangeRecord, { entrynfo, requires, changed }: ChangeRecord): void {
+function takeOver(record: ChangeRecord, { entrynfo, requires, changed, again = [] }: ChangeRecord): void {
     const own = record.changed;
     if (!own) return;
     for (const field of changed ?? Object.keys(entrynfo)) {
@@ -248,5 +248,8 @@ function takeOver(record: ChangeRecord, { entrynfo, requires, changed }: ChangeR
         else delete record.requires[field];
     }
     if (changed) record.changed = [...new Set([...changed, ...own])];
-    else delete record.changed;
+    else {
+        delete record.changed;
+        record.again = [...new Set([...again, ...own])];
+    }
 }
