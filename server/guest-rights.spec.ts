@@ -48,15 +48,20 @@ it('a guest orders from the menu, and nothing that lowers the price of the rest'
     }
 });
 
-it('a guest pays nothing online while staff have yet to name a price', async () => {
+it('a guest pays nothing online of what staff have yet to name a price for', async () => {
     const product = (wanted: (row: UpdateRow) => boolean) => bar.owner.all('PRODUCT').find(wanted)!.objid;
     const dish = product(({ place, price, flags }) => place === bar.place && Number(price) > 10 && flags === '00000');
     const fish = product(({ flags }) => flags === '00010');
     const ticket = { table: 'TICKET', objid: await order(guest, { product: dish }, 'PR') } as const;
-    const pay = () => guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets: ticket.objid });
-    expect((await pay()).errorcode).toBe(0);
-    await bar.waiter.sync(insert('TICKETPRODUCT', { product: fish, status: 'AC' }, { ticket }));
-    expect((await pay()).errorcode).toBe(11);
+    const unit = insert('TICKETPRODUCT', { product: fish, status: 'AC' }, { ticket });
+    await bar.waiter.sync(unit);
+    expect((await guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets: ticket.objid })).errorcode).toBe(
+        0,
+    );
+    await bar.waiter.catchUp();
+    // It is an order of its own, which the guest does not pay along.
+    const home = bar.waiter.rows.get(`TICKETPRODUCT${bar.waiter.idOf(unit)}`)!.ticket;
+    expect(home).not.toBe(ticket.objid);
 });
 
 it('a guest keeps the order at the table to which staff have moved it', async () => {
