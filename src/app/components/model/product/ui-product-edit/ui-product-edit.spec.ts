@@ -124,3 +124,18 @@ it('duplicates a product with its options, under another name and without a pric
     ]);
     expect([sold(), product!.ToInsert]).toEqual([[], true]);
 });
+
+it('keeps what was typed when a save is refused, whatever happens to the old record', async () => {
+    const { tap, form, screen, settle, data, burger, sold, asked } = await open();
+    await tap('productedit-edit-button');
+    form.price.setValue('9.50');
+    screen.MarkChanged();
+    data.refuses = true;
+    await screen.OnAccept();
+    burger.DoRefresh('PRODUCT', true);
+    await settle();
+    expect([form.price.value, screen.EditMode, screen.IsChanged, asked]).toEqual(['9.50', true, true, []]);
+    data.refuses = false;
+    await screen.OnAccept();
+    expect([sold().map(({ price }) => price), asked.length]).toEqual([[9.5], 1]);
+});

@@ -99,6 +99,7 @@ export class UiProductEdit extends PanelForm {
     /** What is edited in a view of its own. */
     category: ProductCategory | null = null;
     oneclick: ProductSelect | null = null;
+    private _given: Product | null = null;
     private _shown: Product | null = null;
     private _editing = false;
     private _offset = 0;
@@ -362,12 +363,12 @@ export class UiProductEdit extends PanelForm {
     }
 
     private _show(product: Product, anew = false): void {
-        if (product === this._shown && !anew) {
+        if (product === this._given && !anew) {
             // Others change the same record; a product is saved as another one.
             if (this.kind !== 'product') this.Refill();
             return;
         }
-        this._shown = product;
+        this._given = this._shown = product;
         this._editing = false;
         this.Reset();
         if (this._body) this._body.nativeElement.scrollTop = 0;

@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest';
+import { By } from '@angular/platform-browser';
+import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
 import type { Place } from '../../../../../modules/model/place';
 import type { Product } from '../../../../../modules/model/product';
@@ -103,4 +104,41 @@ it('shows what it finds also from within another group', async () => {
     screen.OnSelect(get('10'));
     screen.OnProductSearch('bread');
     expect([screen.Parent, shown()]).toEqual([null, ['Bread']]);
+});
+
+it('puts what is held over a group last in it, and leaves it there while the finger stays down', async () => {
+    const { screen, fixture, element, shown, settle } = await open(
+        '1',
+        { ...drinks, sort: 1 },
+        { id: '11', name: 'Beer', parent: '10', sort: 1 },
+        { id: '12', name: 'Wines', parent: '10', sort: 2, isgroup: true },
+        { id: '13', name: 'Water', sort: 2 },
+    );
+    screen.Sorting = true;
+    await settle();
+    const drag = (event: string, value: object) => {
+        const cells = fixture.debugElement.queryAll(By.css('.cell'));
+        const cell = cells.find(({ nativeElement }) => nativeElement.textContent.includes('Water'))!;
+        cell.triggerEventHandler(event, value);
+    };
+    const at = { x: 1, y: 1 };
+    const hold = (place: number) => {
+        document.elementFromPoint = () => element.querySelector(`[data-place="${place}"]`);
+        drag('cdkDragMoved', { pointerPosition: at });
+    };
+    vi.useFakeTimers();
+    try {
+        drag('cdkDragStarted', {});
+        hold(0);
+        await vi.advanceTimersByTimeAsync(1_600);
+        await settle();
+        expect(shown()).toEqual(['Beer', 'Wines', 'Water']);
+        hold(1);
+        await vi.advanceTimersByTimeAsync(1_600);
+        drag('cdkDragEnded', { source: { reset: () => undefined }, dropPoint: at });
+        await settle();
+    } finally {
+        vi.useRealTimers();
+    }
+    expect(shown()).toEqual(['Beer', 'Wines', 'Water']);
 });

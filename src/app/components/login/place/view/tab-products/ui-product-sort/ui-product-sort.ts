@@ -40,13 +40,20 @@ export class UiProductSort extends languageSupport {
     /** The place over which a card is held. */
     protected readonly over = signal<number | null>(null);
     private _held = Subscription.EMPTY;
+    /** A card that has gone into a group has its place there, however long it is held on. */
+    private _isDragging = false;
 
     override OnDestroy(): void {
         super.OnDestroy();
         void this.moves.Commit();
     }
 
+    protected OnThumbnailStart(): void {
+        this._isDragging = true;
+    }
+
     protected OnThumbnailDrag({ pointerPosition }: CdkDragMove, product: Product): void {
+        if (!this._isDragging) return;
         const at = this._placeAt(pointerPosition);
         if (at === this.over()) return;
         this._held.unsubscribe();
@@ -60,7 +67,8 @@ export class UiProductSort extends languageSupport {
         this.over.set(null);
         const to = this._placeAt(dropPoint);
         source.reset();
-        if (to !== null && to !== UP) this.move(from, to);
+        if (this._isDragging && to !== null && to !== UP) this.move(from, to);
+        this._isDragging = false;
     }
 
     protected move(from: number, to: number): void {
@@ -82,6 +90,7 @@ export class UiProductSort extends languageSupport {
     }
 
     private _reparent(product: Product, at: number): void {
+        this._isDragging = false;
         const group = at === UP ? (this.group?.parent ?? null) : this.products[at];
         this.moves.MoveInto(group, product, this.levels.Of(this.group), this.levels.Of(group));
         this.over.set(null);
