@@ -158,6 +158,27 @@ it('a payment during the first commit opens the drawer at once, and prints once 
     expect(data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKET').at(-1)!.entrynfo.status).toBe('PD');
 });
 
+it('what is ordered and paid is safe while the server still makes room for the ticket, and prints once it has', async () => {
+    let answer!: (created: null) => void;
+    vi.spyOn(data, 'CreateTicket').mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+    const ticket = order();
+    const printed = vi.fn();
+    ticket.OnPrint.subscribe(printed);
+    expect(await ticket.DoCommit(false)).toBe(true);
+    add(ticket);
+    ticket.payment = 'PAYCARD';
+    expect(await ticket.DoCommit(false)).toBe(true);
+    const sent = data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKET');
+    expect(sent.map(({ entrynfo }) => [entrynfo.status, entrynfo.price])).toEqual([
+        ['AC', 3],
+        ['PD', 6],
+    ]);
+    expect([printed.mock.calls.length, ticket.IsCommitting]).toEqual([0, true]);
+    answer(null);
+    await ticket.Numbered;
+    await vi.waitFor(() => expect(printed).toHaveBeenCalledOnce());
+});
+
 it('a receipt does not wait until the server has answered the order before it', async () => {
     const ticket = order();
     const commit = data.CommitChanges.bind(data);

@@ -7,11 +7,14 @@ import { type ChangeReason, TicketChange, type TicketChangeData } from './ticket
  */
 export class TicketCommit {
     private _ticketInCommit: Promise<void> | null = null;
+    /** The server makes room for the ticket. What is changed meanwhile is stored all the same. */
+    private _creating: Promise<void> | null = null;
 
     constructor(private readonly _ticket: Ticket) {}
 
     get Running(): Promise<void> | null {
-        return this._ticketInCommit;
+        if (!this._creating) return this._ticketInCommit;
+        return Promise.all([this._creating, this._ticketInCommit]).then(() => undefined);
     }
 
     /**
@@ -30,7 +33,6 @@ export class TicketCommit {
             log('On drawer check');
         }
         const release = await this._waitForLastCommit();
-        let created: Promise<void> = Promise.resolve();
         let accepted: Promise<boolean>;
         try {
             log('Wait for last commit');
@@ -41,9 +43,9 @@ export class TicketCommit {
                 ticket.place?.DelTicket(ticket);
                 return true;
             }
-            created = this._create(log);
+            if (ticket.ToInsert) this._creating ??= this._create(log).finally(() => (this._creating = null));
             // Others than staff get the number of their invoice with the answer.
-            if (force || !ticket.data.IsStaff) await created;
+            if (force || !ticket.data.IsStaff) await this._creating;
             // Whatever fails here, the order has to reach the kitchen.
             await this.LogTicketChange().catch(error => console.error('[TICKET] Could not keep the change', error));
             log('Keep ticket changes');
@@ -53,9 +55,9 @@ export class TicketCommit {
             await Promise.allSettled(changes.map(({ record }) => record));
         } finally {
             // Once the records are complete the next commit may go on: its receipt must not wait for the network.
-            void created.finally(release);
+            release();
         }
-        if (print) void this._print(isauto, created, force || accepted);
+        if (print) void this._print(isauto, force || accepted);
         if (!(await accepted)) return false;
         log(`Commited ticket [${ticket.objid}] with flags [${ticket.flags}]`);
         ticket.Announce('OnCommit', isauto);
@@ -63,8 +65,8 @@ export class TicketCommit {
     }
 
     /** The receipt names the order's number. */
-    private async _print(isauto: boolean, created: Promise<void>, accepted: Promise<boolean> | boolean): Promise<void> {
-        await created;
+    private async _print(isauto: boolean, accepted: Promise<boolean> | boolean): Promise<void> {
+        await this._creating;
         if (!(await accepted)) return;
         this._ticket.DoRefresh(this._ticket.table, true);
         this._ticket.Announce('OnPrint', isauto);
