@@ -1,3 +1,4 @@
+import { filter, firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { dataService } from './data-service';
 import { AskWaiter } from './model/ask-waiter';
@@ -233,6 +234,19 @@ describe('a commit', () => {
         expect(await beer.DoCommit()).toBe(true);
         await until(() => expect(device.Run.sync.Pending.Length).toBe(0));
         expect([beer.name, beer.description]).toEqual(['Cerveza', 'Cold']);
+    });
+
+    it('has its answer when it is forced, also when the request before took it along', async () => {
+        await enter();
+        const table = get<QrCode>('QRCODE', '4');
+        const request = Object.assign(new AskWaiter(null, data), { qrcode: table, status: 'AC' });
+        table.AddChild('requests', request);
+        const { sync } = device.Run;
+        const isTaken = firstValueFrom(sync.OnRefreshCompleted.pipe(filter(() => rows('ASKWAITER').length > 0)));
+        await request.DoCommit();
+        await isTaken;
+        await sync.ForceRefresh();
+        expect(request.InCommit).toBe(false);
     });
 
     it('is shown again after a crash, with all that it hangs on', async () => {

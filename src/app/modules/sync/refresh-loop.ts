@@ -201,7 +201,10 @@ export class RefreshLoop {
         while (this._onrefresh) await this._onrefresh;
         this._forced = null;
         // The refresh just ended may have taken everything along, and a request without changes would be held.
-        if (!this._sync.Changeset.Length) return true;
+        if (!this._sync.Changeset.Length) {
+            await this._sync.Pending.WhenIdle();
+            return true;
+        }
         const selection = this._selection;
         let done = await this._DoRefresh(false, true);
         while (done && this._sync.Changeset.HasMore) done = await (this._onrefresh ?? this._DoRefresh(false, true));
