@@ -110,6 +110,19 @@ describe('a confirmed change', () => {
         expect(model.objects.size).toBe(2);
     });
 
+    it('has its id before any row comes that may name it, such as that of a part before its ticket', async () => {
+        await start();
+        await ready();
+        const ticket = model.Make('TICKET', { price: '3.00' });
+        const line = model.Make('TICKETPRODUCT', { price: '3.00' }, { ticket });
+        const known: string[] = [];
+        let isSeen = false;
+        sync.OnIdentity.subscribe(row => !isSeen && known.push(row.table));
+        sync.OnChange.subscribe(() => (isSeen = true));
+        await model.Commit([ticket, line], true);
+        expect(known.sort()).toEqual(['TICKET', 'TICKETPRODUCT']);
+    });
+
     it('waits while an older one is being sent, and keeps its values when the older answer comes', async () => {
         await start();
         await ready();

@@ -80,6 +80,7 @@ describe('a commit', () => {
         changes.Commit([change('a')]);
         changes.Commit([fields('status')]);
         expect(changes.Changes.map(({ changed }) => changed)).toEqual([undefined]);
+        expect(changes.Changes.map(({ again }) => again)).toEqual([['status']]);
     });
 
     it('keeps a payment that an old row has undone on the screen before a note was written', () => {
