@@ -132,3 +132,38 @@ it('what was ordered while the certificate could not sign is signed before the n
     expect(first.text).toContain('<ImporteTotalFactura>2.50<');
     expect(second.text).toContain(named(first.sign));
 });
+
+it('no offer or supplement of the past changes what a guest owes', async () => {
+    const { owner, place, tables } = bar;
+    const [guest] = guests;
+    const offer = insert('OFFER', { place, status: 'AC', price: '0.10', allday: '1' });
+    const old = insert('EXTRA', { place, status: 'AC', type: 'TICKET', price: '0.01', allday: '1', allprd: '1' });
+    await owner.sync(
+        offer,
+        old,
+        insert('EXTRATABLE', { qrcode: tables[0].objid, status: 'AC' }, { extra: old.relation }),
+    );
+    const [gone, free] = [owner.idOf(offer), owner.idOf(old)];
+    const extra = insert('EXTRA', { place, status: 'AC', type: 'TICKET', price: '1.50', allday: '1', allprd: '1' });
+    await owner.sync(update('OFFER', gone, { status: 'DE' }), update('EXTRA', free, { status: 'DE' }));
+    await new Promise(resolve => setTimeout(resolve, 1100));
+    await owner.sync(extra, insert('EXTRATABLE', { qrcode: tables[0].objid, status: 'AC' }, { extra: extra.relation }));
+
+    const { id, lines } = await order(guest, 1);
+    expect(guest.rows.get(`TICKET${id}`)!.price).toBe('4.00');
+    const ticket = { ticket: { table: 'TICKET' as const, objid: id } };
+    const applied = insert('TICKETOFFER', { offer: gone, status: 'AC' }, ticket);
+    const more = [1, 2, 3].map(() =>
+        insert('TICKETPRODUCT', { product: bar.product, status: 'AC' }, { ...ticket, offer: applied.relation }),
+    );
+    await guest.sync(applied, ...more, insert('TICKETEXTRA', { extra: free, status: 'AC' }, ticket));
+    // Two times the offer of today, and the supplement.
+    expect(guest.rows.get(`TICKET${id}`)!.price).toBe('9.50');
+    const [holder] = guest.rows.get(`TICKET${id}`)!.offers as string[];
+    await guest.sync(
+        update('TICKETOFFER', holder, { offer: gone }),
+        update('TICKETPRODUCT', lines[0], { status: 'AC' }),
+    );
+    expect(guest.rows.get(`TICKET${id}`)!.price).toBe('9.50');
+    await owner.sync(update('EXTRA', owner.idOf(extra), { status: 'DE' }));
+});

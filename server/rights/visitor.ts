@@ -41,26 +41,29 @@ function staying({ table, before }: Proposal, values: Fields | null): Fields | n
     return before && values ? { ...values, [home]: before[home] as string } : values;
 }
 
-/** What a guest's device says of prices is left out: they are worked out here. */
+/** What a guest's device says of prices and offers is left out: they are worked out here. */
 function partMay(caller: Caller, { table, before, values }: Proposal, ticket: Row, store: Store): Fields | null {
     switch (table) {
         case 'TICKETPRODUCT': {
             // What has been ordered stays ordered.
             if (before && isOrdered(store, before.objid)) return marks(UnitEvents, before, values, ORDERED);
             if (!before && (ticket.products as string[]).length >= MOST_UNITS) return null;
-            const { price: _p, charge: _c, fixed: _f, market: _m, ...chosen } = values;
+            const { price: _p, charge: _c, fixed: _f, market: _m, offer: _o, ...chosen } = values;
             const status = values.status && { status: values.status === 'DE' ? 'DE' : 'AC' };
             const order: Fields = { ...chosen, ...status, ...marks(UnitEvents, before, values, CHOSEN) };
-            if (!isOrderable(caller, order, before, store)) return null;
-            const isForeign = order.offer && store.ticketOf('TICKETOFFER', order.offer) !== ticket.objid;
-            return isForeign ? { ...order, offer: null } : order;
+            return isOrderable(caller, order, before, store) ? order : null;
         }
         case 'TICKETOPTION':
             return before || !isOffered(values, store) ? null : values;
         case 'TICKETOFFER':
         case 'TICKETEXTRA': {
+            if (before) return { status: values.status === 'DE' ? 'DE' : (before.status as string) };
             const { price: _p, charge: _c, fixed: _f, refund: _r, ...applied } = values;
-            return { ...applied, status: values.status === 'DE' ? 'DE' : ((before?.status as string) ?? 'AC') };
+            // An order keeps what its venue has deleted since: nobody may put that on a new one.
+            const source =
+                table === 'TICKETOFFER' ? store.get('OFFER', values.offer) : store.get('EXTRA', values.extra);
+            const isGone = values.status === 'DE' || source?.status === 'DE';
+            return { ...applied, status: isGone ? 'DE' : 'AC' };
         }
         default:
             return values;
