@@ -78,8 +78,7 @@ export class LoginPage extends languageSupport {
     }
 
     private _loadAhead(): void {
-        void insist<unknown>(this.screens.user);
-        void insist<unknown>(this.screens.place);
-        void this._overlays.LoadAhead();
+        const screens = [insist<unknown>(this.screens.user), insist<unknown>(this.screens.place)];
+        void Promise.all(screens).then(() => this._overlays.LoadAhead());
     }
 }
