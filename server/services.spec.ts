@@ -277,6 +277,7 @@ describe('the catalogue', () => {
             },
             directs: [
                 { name: 'Pizza grande', options: [{ category: 'Tamaño', option: 'Grande' }] },
+                { name: 'Pizza sin nada', options: [] },
                 { name: 'Pizza', options: [] },
             ],
         };
@@ -311,7 +312,7 @@ describe('the catalogue', () => {
             ['Pizzas', null],
             ['Pizza', '9.50'],
         ]);
-        expect(found[1].selects).toHaveLength(1);
+        expect(found[1].selects).toHaveLength(2);
         const fish = bar.owner.all('PRODUCT').find(({ name }) => name === 'Rodaballo');
         expect(fish).toMatchObject({ generic: '0', flags: '10011' });
     });

@@ -124,8 +124,10 @@ export class CatalogueImport {
                 if (productopt) this._insert('CATEGORYDEP', { category: id, productopt });
             }
         }
-        // A shortcut without options stands for the product itself, and every device makes it anew.
-        const directs = list(product.directs).filter(direct => list(direct.options).length > 0);
+        // One without options or a name of its own stands for the product itself, and every device makes it anew.
+        const directs = list(product.directs).filter(
+            ({ options, name, code }) => list(options).length > 0 || name !== product.name || code,
+        );
         directs.forEach((direct, index) => {
             const values = { ...this._looks(direct), product: objid, code: words(direct.code), sort: index };
             const preselect = this._insert('PRESELECT', values).objid;

@@ -112,11 +112,11 @@ async function groupRecord(group: Product | null, products: readonly Product[]) 
 }
 
 async function productRecord(product: Product) {
-    const { name, code, description, price, type, categories, directs } = product;
+    const { name, code, description, price, type, categories, selects, Direct } = product;
     const { MarketPrice, IsWeighted, IsGeneric, HideApp, HideWeb, HidePdf } = product;
     const choices = [];
     const photo = await pictureOf(product);
-    for (const direct of directs) choices.push(await directRecord(direct));
+    for (const direct of [...sorted(selects), ...(Direct ? [Direct] : [])]) choices.push(await directRecord(direct));
     return {
         name,
         code,

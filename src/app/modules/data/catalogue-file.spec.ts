@@ -1,0 +1,45 @@
+import { Injector } from '@angular/core';
+import { strFromU8, unzipSync } from 'fflate';
+import { expect, it, vi } from 'vitest';
+import { alertService } from '../common/alert-service';
+import { languageService } from '../common/language-service';
+import { toastService } from '../common/toast-service';
+import { ProductSelect } from '../model/product-select';
+import { openBar } from '../model/testing/test-bar';
+import { catalogueFile } from './catalogue-file';
+import { offerFile } from './files';
+import { ServiceRequests } from './service-requests';
+
+vi.mock('./files');
+
+it('exports ready-made choices in the order that their owner gave them', async () => {
+    const { data, place, sell } = openBar();
+    const burger = sell(9, 1);
+    burger.name = 'Burger';
+    for (const [at, name] of ['Second', 'First'].entries()) {
+        const select = Object.assign(new ProductSelect(null, data), { product: burger, name, sort: 1 - at });
+        select.AddSelection(burger.categories[0].options[0]);
+        burger.AddSelect(select);
+    }
+    await open()
+        .get(catalogueFile)
+        .Export(place, [{ group: null, products: [burger] }]);
+    const [archive] = vi.mocked(offerFile).mock.calls[0];
+    const file = unzipSync(new Uint8Array(await archive.arrayBuffer()))['catalog.json'];
+    const [{ products }] = JSON.parse(strFromU8(file));
+    const names = products[0].directs.map(({ name }: { name: string }) => name);
+    expect(names.slice(0, 2)).toEqual(['First', 'Second']);
+});
+
+function open(): Injector {
+    const toast = { ShowWait: vi.fn(), HideWait: vi.fn(), ShowAlert: vi.fn() };
+    return Injector.create({
+        providers: [
+            { provide: catalogueFile, deps: [] },
+            { provide: toastService, useValue: toast },
+            { provide: alertService, useValue: { Tell: vi.fn() } },
+            { provide: languageService, useValue: { tr: (key: string) => key } },
+            { provide: ServiceRequests, useValue: {} },
+        ],
+    });
+}
