@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
 import { openBar } from '../../../../../modules/model/testing/test-bar';
 import type { Ticket } from '../../../../../modules/model/ticket';
@@ -38,6 +38,8 @@ beforeEach(async () => {
     for (const ticket of Object.values(tickets)) await bar.send(ticket);
 });
 
+afterEach(() => vi.unstubAllGlobals());
+
 async function list() {
     const opened = await openScreen(TabTickets, { data: bar.data, inputs: { place: bar.place } });
     const shown = () => {
@@ -58,10 +60,22 @@ it.each([
 });
 
 it('shows cancelled orders only when they are asked for, and no merged ones', async () => {
-    const { shown, tap } = await list();
+    let scrollDown = () => {};
+    class Observer {
+        constructor(report: (entries: { isIntersecting: boolean }[]) => void) {
+            scrollDown = () => report([{ isIntersecting: true }]);
+        }
+        observe() {}
+        unobserve() {}
+        disconnect() {}
+    }
+    vi.stubGlobal('IntersectionObserver', Observer);
+    const { shown, tap, settle } = await list();
     await tap('tabtickets-all-button');
     await tap('tabtickets-options-button');
     await tap('tabtickets-ccl-check');
+    scrollDown();
+    await settle();
     // Nobody owes anything for it any more.
     expect(shown()).toEqual([5, 0, 3, 2, 8]);
 });
