@@ -105,6 +105,14 @@ it('what can not be had is taken off the order, which then is sent', async () =>
     expect(guest.rows.get(`TICKET${objid}`)).toMatchObject({ status: 'AC', price: '2.50' });
 });
 
+it('what has been ordered is not chosen anew', async () => {
+    const { objid, products } = await order(guest, 'AC', [pizza, small]);
+    const option = insert('TICKETOPTION', { product: (products as string[])[0], prodopt: large });
+    await guest.sync(option);
+    expect(guest.last.refused).toEqual([option.relation]);
+    expect(guest.rows.get(`TICKET${objid}`)).toMatchObject({ status: 'AC', price: '6.00' });
+});
+
 it('a paid order that is served stays paid, and its guest can still say to have heard of it', async () => {
     const { objid, products } = await order(guest);
     const paid = { status: 'RD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', given: '10.00', flags: '10101' };

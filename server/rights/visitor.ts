@@ -54,7 +54,7 @@ function partMay(caller: Caller, { table, before, values }: Proposal, ticket: Ro
             return isOrderable(caller, order, before, store) ? order : null;
         }
         case 'TICKETOPTION':
-            return before || !isOffered(values, store) ? null : values;
+            return before || isOrderedBefore(values, store) || !isOffered(values, store) ? null : values;
         case 'TICKETOFFER':
         case 'TICKETEXTRA': {
             if (before) return { status: values.status === 'DE' ? 'DE' : (before.status as string) };
@@ -83,6 +83,12 @@ function isOrderable(caller: Caller, order: Fields, before: Row | null, store: S
     // What staff typed in for one ticket, or type when it is ordered, has no price for a guest.
     const isTyped = product.status === 'OT' || product.generic === '1' || ProductFlags.has(flags, 'MarketPrice');
     return before?.product === id || (!isHidden && !isTyped);
+}
+
+/** Whether the unit of an option was ordered before: one that comes along with its options has no charge yet. */
+function isOrderedBefore({ product: line }: Fields, store: Store): boolean {
+    const unit = store.get('TICKETPRODUCT', line);
+    return Boolean(unit?.charge) && isOrdered(store, unit!.objid);
 }
 
 /** An option that the product has, and that was not chosen before: some lower the price. */
