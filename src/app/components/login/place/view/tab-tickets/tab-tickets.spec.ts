@@ -7,6 +7,21 @@ import { TabTickets } from './tab-tickets';
 
 const HOUR = 3_600_000;
 
+/** The end of the list is in view: it asks for more as long as there is. */
+class InView {
+    private _timer?: ReturnType<typeof setTimeout>;
+    constructor(private readonly _report: (entries: { isIntersecting: boolean }[]) => void) {}
+    observe(): void {
+        this._timer = setTimeout(() => this._report([{ isIntersecting: true }]));
+    }
+    unobserve(): void {}
+    disconnect(): void {
+        clearTimeout(this._timer);
+    }
+}
+beforeEach(() => void vi.stubGlobal('IntersectionObserver', InView));
+afterEach(() => vi.unstubAllGlobals());
+
 let bar: ReturnType<typeof openBar>;
 let tickets: Record<string, Ticket>;
 
@@ -77,7 +92,7 @@ it('shows cancelled orders only when they are asked for, and no merged ones', as
     scrollDown();
     await settle();
     // Nobody owes anything for it any more.
-    expect(shown()).toEqual([5, 0, 3, 2, 8]);
+    await vi.waitFor(() => expect(shown()).toEqual([5, 0, 3, 2, 8]));
 });
 
 it('shows an order over the list until it is closed, and takes it off the open ones once it is done', async () => {
