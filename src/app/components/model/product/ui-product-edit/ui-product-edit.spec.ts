@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { alertService } from '../../../../modules/common/alert-service';
 import { openBar } from '../../../../modules/model/testing/test-bar';
+import type { Product } from '../../../../modules/model/product';
 import type { User } from '../../../../modules/model/user';
 import type { PanelRequest } from '../../../../modules/view-service';
 import { UiProductEdit } from './ui-product-edit';
@@ -138,4 +139,19 @@ it('keeps what was typed when a save is refused, whatever happens to the old rec
     data.refuses = false;
     await screen.OnAccept();
     expect([sold().map(({ price }) => price), asked.length]).toEqual([[9.5], 1]);
+});
+
+it('leaves a group the name that somebody else gives it while its description is edited', async () => {
+    const { data, set, settle, form, screen } = await open();
+    const group = { table: 'PRODUCT', objid: '90', place: '1', status: 'AC', isgroup: '1', generic: '0' } as const;
+    data.Apply({ ...group, name: 'Drinks', updated: '2027-01-01 12:00:01' });
+    const product = data.Get<Product>('PRODUCT', '90');
+    await set({ product });
+    form.description.setValue('Cold');
+    screen.MarkChanged();
+    data.Apply({ ...group, name: 'Cold drinks', updated: '2027-01-01 12:00:02' });
+    await settle();
+    expect([form.name.value, form.description.value, screen.IsChanged]).toEqual(['Cold drinks', 'Cold', true]);
+    await screen.OnAccept();
+    expect([product.name, product.description]).toEqual(['Cold drinks', 'Cold']);
 });

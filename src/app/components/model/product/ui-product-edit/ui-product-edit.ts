@@ -101,6 +101,8 @@ export class UiProductEdit extends PanelForm {
     oneclick: ProductSelect | null = null;
     private _given: Product | null = null;
     private _shown: Product | null = null;
+    /** What the fields held before anybody changed them. */
+    private _filled!: UiProductEdit['_values'];
     private _editing = false;
     private _offset = 0;
 
@@ -183,16 +185,26 @@ export class UiProductEdit extends PanelForm {
         const item = this._item;
         this.editable = this.kind === 'product' ? draftOf(item) : item;
         this.category = this.oneclick = null;
-        this.ProductForm.reset({
-            photo: item.avatar ?? NO_PHOTO,
-            name: item.name,
-            code: item.code,
-            market: item.MarketPrice,
-            weight: item.IsWeighted,
-            price: item.price?.toFixed(2) ?? null,
-            description: item.description,
-            type: item.type,
-        });
+        this._filled = this._values;
+        this.ProductForm.reset(this._filled);
+    }
+
+    private get _values() {
+        const { avatar, name, code, MarketPrice, IsWeighted, price, description, type } = this._item;
+        const flags = { market: MarketPrice, weight: IsWeighted };
+        return { photo: avatar ?? NO_PHOTO, name, code, ...flags, price: price?.toFixed(2) ?? null, description, type };
+    }
+
+    /** Others change the same group: the fields that nobody has touched here follow them, or a save would undo it. */
+    private _FollowOthers(): void {
+        if (!this.IsChanged) return this.Refill();
+        const [before, now] = [Object.entries(this._filled), this._values];
+        for (const [name, value] of before) {
+            const field = this.ProductForm.get(name)!;
+            const next = now[name as keyof typeof now];
+            if (next !== value && (field.value || null) === (value || null)) field.setValue(next);
+        }
+        this._filled = now;
     }
 
     /** The rest is checked by the fields. */
@@ -364,8 +376,8 @@ export class UiProductEdit extends PanelForm {
 
     private _show(product: Product, anew = false): void {
         if (product === this._given && !anew) {
-            // Others change the same record; a product is saved as another one.
-            if (this.kind !== 'product') this.Refill();
+            // A product is saved as another one.
+            if (this.kind !== 'product') this._FollowOthers();
             return;
         }
         this._given = this._shown = product;
