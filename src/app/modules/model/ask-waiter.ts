@@ -48,7 +48,8 @@ export class AskWaiter extends AskWaiterData {
     get IsValid(): boolean {
         if (!this.status || this.status === 'DE') return false;
         const { ticket } = this;
-        if (!ticket) return true;
+        // Money is only asked for with a ticket: without one nobody knows how much.
+        if (!ticket) return !this.reason;
         // One that was moved to the bar calls nobody to its old table.
         if (!ticket.IsValid || ticket.qrcode !== this.qrcode) return false;
         return !(ticket.IsPaid && (this.reason === 'PAYCASH' || this.reason === 'PAYCARD'));

@@ -115,6 +115,21 @@ it('holds a payment back that needs an invoice first', async () => {
     expect(table.Attention).toBe(true);
 });
 
+it('takes the money of a bill that needs no invoice any more', async () => {
+    const ticket = placeOrder(bar.order(bar.sell(2_000), bar.sell(1_500)));
+    await bar.send(ticket);
+    ask('PAYCARD', ticket);
+    expect(settle(requestsOf(table)).invoice).toBe(ticket);
+    takeBack(ticket, ticket.products[0]);
+    const { changed, invoice } = settle(requestsOf(table));
+    expect([changed.includes(ticket), invoice, ticket.payment, ticket.pendpay]).toEqual([true, null, 'PAYCARD', null]);
+});
+
+it('nobody is called for money without a bill', () => {
+    for (const reason of ['PAYCASH', 'PAYCARD', 'REFUND']) ask(reason);
+    expect([requestsOf(table), table.Attention]).toEqual([[], false]);
+});
+
 it('hands out a refund once', async () => {
     const ticket = placeOrder(bar.order(bar.sell(3), bar.sell(5)));
     pay(ticket, 'PAYCARD');

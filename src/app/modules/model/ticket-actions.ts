@@ -83,7 +83,11 @@ export function pay(ticket: Ticket, method: PaymentCode, given?: number | null):
     if (ticket.ToInvoice && !ticket.invoice) {
         ticket.pendpay = method;
         ticket.DoRefresh(ticket.table, true);
-    } else ticket.payment = method;
+        return true;
+    }
+    // An invoice form that was left earlier may still wait, though the order has become smaller.
+    ticket.pendpay = null;
+    ticket.payment = method;
     return true;
 }
 
