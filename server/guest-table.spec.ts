@@ -150,6 +150,17 @@ it('a ticket that was paid and opened again is open, also when the answer to the
     expect(await stored('TICKET', bar.waiter.idOf(ticket))).toMatchObject(open);
 });
 
+it('a paid ticket that a device deletes with units still on it stays in the books', async () => {
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', price: '2.50' };
+    const ticket = insert('TICKET', { place: bar.place, ...paid });
+    const unit = { product: bar.product, status: 'AC', flags: '1000100', price: '2.50', charge: '2.50' };
+    await bar.waiter.sync(ticket, insert('TICKETPRODUCT', unit, { ticket: ticket.relation }));
+    const id = bar.waiter.idOf(ticket);
+    // It was merged into another one before this device heard of the payment.
+    await bar.waiter.sync(update('TICKET', id, { ...paid, status: 'DE' }));
+    expect(await stored('TICKET', id)).toMatchObject(paid);
+});
+
 it('an order that a customer pays for later stays owed, whatever others at its table ask for', async () => {
     const { objid, products } = await order(guest);
     const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });

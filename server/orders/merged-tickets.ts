@@ -34,10 +34,13 @@ export function lostUnits(ticket: Row | null, store: Store): readonly Row[] {
     });
 }
 
-/** An order that was cancelled, or merged into another one, while a unit came onto it or could not leave it. */
+/**
+ * An order that was cancelled, or merged into another one, while a unit came onto it or could not leave it, be it because
+ * another device had taken the money.
+ */
 export function isStranded(ticket: Row | null, store: Store): boolean {
     const isOver = ticket?.status === 'CC' || ticket?.status === 'DE';
-    return isOver && !isTaken(ticket) && unitsOf(ticket!, store, 'AC').length > 0;
+    return isOver && unitsOf(ticket!, store, 'AC').some(({ flags }) => !isTaken(ticket) || isPaidUnit(flags, ticket));
 }
 
 /** An order that went back to its guest while a device that still had it took the money: now it is sold. */

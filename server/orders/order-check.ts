@@ -6,6 +6,7 @@ import type { Services } from '../answer';
 import { markChecked, markPriced, markUnchecked } from '../store/guest-orders';
 import { signOrders } from './document-signing';
 import { isEmptied, isStranded, lateUnits, lostUnits } from './merged-tickets';
+import { isSettled, isTaken } from './payments';
 import { takeNewUnits } from './new-orders';
 import { printNewUnits } from './slips';
 import { openTicket } from './stored-ticket';
@@ -40,7 +41,9 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
             ticket.FieldChanged('price');
             if (isEmptied(row, services.store)) ticket.status = 'DE';
             const isBack = isStranded(row, services.store);
-            if (isBack) ticket.status = 'AC';
+            // Its money stands: that is no new payment.
+            if (isBack && isTaken(row)) ticket.Data = { status: isSettled(row) ? 'PD' : 'PP' };
+            else if (isBack) ticket.status = 'AC';
             // Its offers ended with it, or one has lost a unit. On other tickets they stay as they are.
             const isBroken = ticket.offers.some(({ products }) => products.some(({ status }) => status === 'DE'));
             if (isBack || isBroken) ticket.Reckon();

@@ -3,7 +3,7 @@ import { of } from 'rxjs';
 import { languageService } from '../../common/language-service';
 import { toastService } from '../../common/toast-service';
 import { Transport, nativeShell, networkState, transport } from '../../common/transport';
-import { Database, MemoryDatabase, database, smallStore } from '../../store/database';
+import { Database, MemoryDatabase, SmallStore, database, smallStore } from '../../store/database';
 import { openPages } from '../../store/open-pages';
 import { addressToken } from '../../store/page-address';
 import { syncService } from '../../sync-service';
@@ -50,7 +50,7 @@ export class TestDevice {
                 { provide: nativeShell, useValue: () => false },
                 { provide: networkState, useValue: () => of(true) },
                 { provide: database, useValue: async () => this._disk(signal) },
-                { provide: smallStore, useValue: this.small },
+                { provide: smallStore, useValue: this._small(signal) },
                 {
                     provide: languageService,
                     useValue: {
@@ -82,6 +82,15 @@ export class TestDevice {
         this._power.abort();
         this._run?.injector.destroy();
         this._run = null;
+    }
+
+    private _small(power: AbortSignal): SmallStore {
+        const { small } = this;
+        return {
+            getItem: key => small.getItem(key),
+            setItem: (key, text) => (power.aborted ? undefined : small.setItem(key, text)),
+            removeItem: key => (power.aborted ? undefined : small.removeItem(key)),
+        };
     }
 
     private _disk(power: AbortSignal): Database {
