@@ -27,8 +27,8 @@ interface Arriving {
 
 const MOST_PACKETS = 60;
 const MOST_AT_ONCE = 4;
-/** How long the next packet may take. A file that never ends must not stay in memory. */
-const PATIENCE_MS = 90_000;
+/** Longer than the server waits for one packet on a slow line. A file that never ends must not stay in memory. */
+const PATIENCE_MS = 150_000;
 const arriving = new Map<string, Arriving>();
 
 function begin(key: string, id: string, total: number): void {
