@@ -51,6 +51,8 @@ export async function openScreen<T>(screen: Type<T>, options: ScreenOptions<T> =
     const data = selected(objects, rows, inputs);
     TestBed.configureTestingModule({ imports: [screen], providers: [...neighbours(data, layout), ...providers] });
     emptyPanels();
+    // Parts that are still loading when their test ends would find nothing left to load into.
+    onTestFinished(() => vi.dynamicImportSettled());
     await TestBed.compileComponents();
     Object.assign(TestBed.inject(viewService), data.place ? { View: 'PLACE', Mode: 'VIEW' } : { View: 'USER' });
     const unknown = await unknownTexts();

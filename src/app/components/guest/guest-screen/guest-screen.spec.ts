@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
 import { expect, it, vi } from 'vitest';
+import { overlayService } from '../../../modules/common/overlay-service';
 import { nearByControl } from '../../../modules/guest/near-by-control';
 import { openBar } from '../../../modules/model/testing/test-bar';
 import type { AskWaiter } from '../../../modules/model/ask-waiter';
@@ -18,7 +19,11 @@ async function sitDown() {
     );
     data.qrcode = data.Get<QrCode>('QRCODE', '1');
     const near = { OnLeft: new Subject<void>(), Enable: vi.fn(async () => true), Disable: vi.fn(), End: vi.fn() };
-    const opened = await openScreen(GuestScreen, { data, providers: [{ provide: nearByControl, useValue: near }] });
+    const providers = [
+        { provide: nearByControl, useValue: near },
+        { provide: overlayService, useValue: { LoadAhead: vi.fn() } },
+    ];
+    const opened = await openScreen(GuestScreen, { data, providers });
     // What was sent waits for the network.
     Object.assign(TestBed.inject(syncService), { Changes: data.committed });
     return { ...opened, near, calls: (): readonly AskWaiter[] => data.qrcode!.requests };
