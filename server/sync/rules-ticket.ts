@@ -88,8 +88,11 @@ export const lineRules: Rules = {
  */
 function takenOff(values: Fields, before: Row): Fields {
     if (before.status !== 'UN' && before.status !== 'DE') return values;
-    const status = before.status === 'UN' && values.status !== 'DE' ? 'UN' : values.status;
-    const flags = UnitEvents.all(before.flags as string, values.flags);
+    // Only who knows that it was owed can have given the money back.
+    const isOwed = before.status === 'UN' && !(values.status === 'DE' && UnitEvents.has(values.flags, 'UN'));
+    const status = isOwed ? 'UN' : values.status;
+    const all = UnitEvents.all(before.flags as string, values.flags);
+    const flags = isOwed ? UnitEvents.with(all, { DE: false }) : all;
     // Guests may write some fields only.
     return values.flags === undefined ? values : { ...values, status, flags };
 }

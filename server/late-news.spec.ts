@@ -1,0 +1,97 @@
+import type { TableName } from '@wire/tables';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { serve, type TestServer } from './testing/serve';
+import { insert, openVenue, sitDown, update } from './testing/venue';
+
+let server: TestServer;
+let bar: Awaited<ReturnType<typeof openVenue>>;
+
+beforeAll(async () => {
+    server = await serve();
+    bar = await openVenue(server);
+});
+afterAll(() => server.close());
+
+const stored = async (table: TableName, objid: string) => {
+    await bar.owner.catchUp();
+    return bar.owner.rows.get(table + objid)!;
+};
+
+it('a ticket that was paid and opened again is open, also when the answer to the payment was lost', async () => {
+    const ticket = insert('TICKET', {
+        place: bar.place,
+        status: 'PD',
+        payment: 'PAYCASH',
+        paidon: '2027-01-01 12:00:00',
+    });
+    const line = insert(
+        'TICKETPRODUCT',
+        { product: bar.product, status: 'AC', flags: '1000100' },
+        { ticket: ticket.relation },
+    );
+    await bar.waiter.sync(ticket, line);
+    const open = { status: 'AC', payment: null, paidon: null };
+    const again = { ...ticket, entrynfo: { ...ticket.entrynfo, ...open }, again: ['status', 'payment', 'paidon'] };
+    await bar.waiter.sync(again, { ...line, entrynfo: { ...line.entrynfo, flags: '1000000' } });
+    expect(await stored('TICKET', bar.waiter.idOf(ticket))).toMatchObject(open);
+});
+
+it('what is owed for a unit stays owed until somebody who knows of it has given it back', async () => {
+    const ticket = insert('TICKET', {
+        place: bar.place,
+        status: 'PD',
+        payment: 'PAYCASH',
+        paidon: '2027-01-01 12:00:00',
+    });
+    const owed = { product: bar.product, status: 'UN', flags: '1100100', price: '2.50', charge: '2.50' };
+    const line = insert('TICKETPRODUCT', owed, { ticket: ticket.relation });
+    await bar.waiter.sync(ticket, line);
+    const unit = bar.waiter.idOf(line);
+    for (const news of [
+        { status: 'AC', flags: '1010000' },
+        { status: 'DE', flags: '1000001' },
+    ]) {
+        await bar.waiter.sync(update('TICKETPRODUCT', unit, news));
+        expect((await stored('TICKETPRODUCT', unit)).status).toBe('UN');
+    }
+    await bar.waiter.sync(update('TICKETPRODUCT', unit, { status: 'DE', flags: '1100101' }));
+    expect((await stored('TICKETPRODUCT', unit)).status).toBe('DE');
+});
+
+it('a paid ticket that a device deletes with units still on it stays in the books', async () => {
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', price: '2.50' };
+    const ticket = insert('TICKET', { place: bar.place, ...paid });
+    const unit = { product: bar.product, status: 'AC', flags: '1000100', price: '2.50', charge: '2.50' };
+    await bar.waiter.sync(ticket, insert('TICKETPRODUCT', unit, { ticket: ticket.relation }));
+    const id = bar.waiter.idOf(ticket);
+    // It was merged into another one before this device heard of the payment.
+    await bar.waiter.sync(update('TICKET', id, { ...paid, status: 'DE' }));
+    expect(await stored('TICKET', id)).toMatchObject(paid);
+});
+
+it('an order that a customer pays for later stays owed, whatever others at its table ask for', async () => {
+    const [guest, friend] = [await sitDown(server, bar.tables[0]), await sitDown(server, bar.tables[0])];
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC' });
+    const unit = insert(
+        'TICKETPRODUCT',
+        { product: bar.product, status: 'AC', flags: '1000000' },
+        { ticket: ticket.relation },
+    );
+    await guest.sync(ticket, unit);
+    const [objid, line] = [guest.idOf(ticket), guest.idOf(unit)];
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const owed = { status: 'PP', payment: 'PAYACCOUNT', account: bar.owner.idOf(account) };
+    await bar.waiter.sync(
+        update('TICKET', objid, { ...owed, flags: '00010' }),
+        update('TICKETPRODUCT', line, { flags: '1001000' }),
+    );
+    for (const who of [guest, friend]) {
+        await who.sync(
+            update('TICKETPRODUCT', line, { status: 'AC', flags: '1000000' }),
+            update('TICKET', objid, { status: 'AC', payment: null, flags: '00000' }),
+        );
+    }
+    expect(await stored('TICKET', objid)).toMatchObject(owed);
+    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ status: 'AC', flags: '1001000' });
+});
