@@ -97,6 +97,27 @@ it('closes the work sheet once when somebody else has answered the call', async 
     expect(asked).toEqual([{ scnd: null }]);
 });
 
+it('shows an order over the work sheet, and comes back to what is left to do', async () => {
+    const data = room();
+    call(data);
+    const { screen, asked, settle, part } = await panel(data);
+    const ticket = data.Get<Place>('PLACE', '10').CreateTicket(data.Get<QrCode>('QRCODE', '2'));
+    screen.SelectTicket(ticket);
+    await settle();
+    expect([part('tableview-ticket-view') !== null, part('tableview-attended-done')]).toEqual([true, null]);
+    screen.SelectTicket(null);
+    await settle();
+    expect(part('tableview-attended-done')).not.toBeNull();
+
+    screen.SelectTicket(ticket);
+    data.Apply({ table: 'ASKWAITER', objid: '7', status: 'DE', qrcode: '2', updated: '2027-01-01 12:00:01' });
+    await settle();
+    await settle();
+    expect(asked).toEqual([]);
+    screen.SelectTicket(null);
+    expect(asked).toEqual([{ scnd: null }]);
+});
+
 it('answers only the calls that were on the screen', async () => {
     const data = room();
     call(data);

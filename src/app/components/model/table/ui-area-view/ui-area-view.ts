@@ -139,10 +139,15 @@ export class UiAreaEdit extends PanelForm {
     async OnRemoveArea(): Promise<void> {
         const message = this.tr('@place_area_delete_message', [this.area.name ?? '']);
         if (!(await this._alert.Ask(this.tr('@place_area_delete_confirm'), message))) return;
-        const { tables } = this.area;
-        this.area.status = 'DE';
+        const { area } = this;
+        const { tables, status } = area;
+        area.status = 'DE';
         for (const table of tables) table.area = null;
-        if (!(await this._commit([this.area, ...tables]))) return;
+        if (!(await this._commit([area, ...tables]))) {
+            area.status = status;
+            for (const table of tables) table.area = area;
+            return;
+        }
         this.MarkUnchanged();
         this.ClosePanel();
     }

@@ -80,7 +80,8 @@ export class UiDrawEdit extends languageSupport {
         const value = Number.parseFloat(String(text));
         if (Number.isNaN(value) || value === this.read(field)) return;
         const { name } = field;
-        if (name === 'sort') return this._moveTo(Math.trunc(value));
+        // Its row would move away under the next digit.
+        if (name === 'sort') return;
         if (name === 'chairs') this._seat(value);
         else {
             const least = field.signed ? -FLOOR_LIMITS.cm : 0;
@@ -90,7 +91,9 @@ export class UiDrawEdit extends languageSupport {
         this.draft.OnChanged.next();
     }
 
-    private _moveTo(position: number): void {
+    protected leave({ name }: Field): void {
+        const position = Math.trunc(Number(this.typed()));
+        if (name !== 'sort' || position === this.draw.sort) return;
         if (position >= 1 && position <= this.draft.vertices.length) this.draft.MoveVertex(this.draw, position);
     }
 

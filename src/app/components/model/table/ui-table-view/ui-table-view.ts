@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, Input, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { merge } from 'rxjs';
@@ -9,6 +9,7 @@ import type { PlaceArea } from '../../../../modules/model/place-area';
 import type { QrCode } from '../../../../modules/model/qr-code';
 import { ShownRequest, briefOf, settle } from '../../../../modules/model/table-requests';
 import type { Ticket } from '../../../../modules/model/ticket';
+import type { PanelRequest } from '../../../../modules/view-service';
 import { PanelForm } from '../../../common/panel-form';
 import { toldDownload } from '../../../common/told-download';
 import { UiImage } from '../../../common/ui-image/ui-image';
@@ -17,13 +18,14 @@ import { PickerOption, PickerValue } from '../../../common/ui-picker/picker-opti
 import { UiPicker } from '../../../common/ui-picker/ui-picker';
 import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
 import { validAreas } from '../area-avatar';
+import { UiTicketView } from '../../ticket/ui-ticket-view/ui-ticket-view';
 import { keepAreas } from '../keep-areas';
 import { UiTableCalls } from './ui-table-calls';
 
 /** One table: what its guests ask for, and otherwise its QR code and where it stands. */
 @Component({
     selector: 'ui-table-view',
-    imports: [IonMenuButton, ReactiveFormsModule, UiImage, UiInput, UiPicker, UiTableCalls, UiTitleBar],
+    imports: [IonMenuButton, ReactiveFormsModule, UiImage, UiInput, UiPicker, UiTableCalls, UiTicketView, UiTitleBar],
     templateUrl: './ui-table-view.html',
     styleUrl: './ui-table-view.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -35,6 +37,8 @@ export class UiQrCodeView extends PanelForm {
         prefix: new FormControl<string | null>(null),
         area: new FormControl<PickerValue | null>(null),
     });
+    /** The ticket that lies over the panel. */
+    protected readonly ticket = signal<Ticket | null>(null);
     private readonly _data = inject(dataService);
     private readonly _download = toldDownload();
     private readonly _mayMove = keepAreas();
@@ -77,7 +81,7 @@ export class UiQrCodeView extends PanelForm {
         } finally {
             this.busy.set(false);
         }
-        if (invoice) this.OnShowTicket(invoice);
+        if (invoice) this.SelectTicket(invoice);
         else this._closeWhenDone();
     }
 
@@ -93,8 +97,16 @@ export class UiQrCodeView extends PanelForm {
         this.onPanel.emit({ main: 'cart', scnd: null, args: { ticket: this.place.CreateTicket(this.table) } });
     }
 
-    OnShowTicket(ticket: Ticket): void {
-        this.onPanel.emit({ main: 'view', scnd: null, args: { ticket } });
+    /** Without one the panel is there again, unless nobody waits any more. */
+    SelectTicket(ticket: Ticket | null): void {
+        this.ticket.set(ticket);
+        if (!ticket) this._closeWhenDone();
+    }
+
+    /** The ticket may ask for the panel of its table, which is this one. */
+    OnPanel(request: PanelRequest): void {
+        this.ticket.set(null);
+        this.onPanel.emit(request);
     }
 
     // The table itself
@@ -135,14 +147,15 @@ export class UiQrCodeView extends PanelForm {
         else {
             this._shown = table;
             this._called = false;
+            this.ticket.set(null);
             this.Reset();
         }
         this._closeWhenDone();
     }
 
-    /** Closes the work sheet when nobody waits any more, but not while money is being booked. */
+    /** Closes the work sheet when nobody waits any more, but not while money is being booked or a ticket is read. */
     private _closeWhenDone(): void {
-        if (this.busy()) return;
+        if (this.busy() || this.ticket()) return;
         const wasCalled = this._called;
         this._called = this.table.Attention;
         if (wasCalled && !this._called) this.ClosePanel();
