@@ -72,6 +72,8 @@ export async function soak(seed: number, steps = 40): Promise<SoakReport> {
         await agree(staff, owner);
         await owner.CloseUp();
         await agree(staff, owner);
+        // The server may have cancelled an invoice of a device, which signs that.
+        for (const colleague of staff) await colleague.SignAll();
         await owner.HasDocuments();
         await checkBooks(owner, server.dataDir);
         return { orders: owner.place.tickets.length, crashes };
