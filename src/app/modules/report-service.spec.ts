@@ -128,6 +128,16 @@ it('builds past tickets with their units beside the live objects, without touchi
     expect([data.Get('TICKETPRODUCT', '20'), built.IsVolatile]).toEqual([null, true]);
 });
 
+it('asks for the details of many tickets in parts, and gives none when one of them fails', async () => {
+    const ids = Array.from({ length: 1200 }, (_, at) => String(at + 1));
+    const answer = (asked: readonly string[]) => ({ errorcode: 0, updates: asked.map(objid => ticket(objid)) });
+    DoRequest.mockImplementation(async (_path, _params, asked: string[]) => answer(asked));
+    expect((await reports.TicketObjects(ids)).map(({ objid }) => objid)).toEqual(ids);
+    expect(DoRequest.mock.calls.map(([, , asked]) => asked.length)).toEqual([500, 500, 200]);
+    DoRequest.mockResolvedValueOnce(answer(ids.slice(0, 500))).mockRejectedValueOnce({ status: 0 });
+    expect(await reports.TicketObjects(ids)).toEqual([]);
+});
+
 it('asks again for the tickets of an account when the first load failed, and then no more', async () => {
     data.Apply({ table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC' });
     const account = data.Get<PayAccount>('PAYACCOUNT', '3');

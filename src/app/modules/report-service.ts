@@ -60,6 +60,8 @@ interface Grown<T> {
 const MEMO_MS = 10_000;
 /** A month at one go. */
 const PART_MS = 32 * 86_400_000;
+/** So many details at one go; then the server answers others. */
+const PART_IDS = 500;
 const seconds = (time: Date | undefined) => (time ? time.getTime() / 1000 : 0);
 
 /** The server answers in this order, so there is seldom anything to sort. */
@@ -271,14 +273,19 @@ export class reportService implements OnDestroy {
         source: string,
         params?: RequestParams,
     ): Promise<readonly DataObject[]> {
-        if (!objids?.length) return [];
-        const answer = await this._requests.AskOrTell(path, { params, body: objids });
-        if (!answer) return [];
-        return this._quietly(source, async () => this._build(answer['updates'] as UpdateRow[], wanted));
+        const parts: DataObject[][] = [];
+        for (let from = 0; from < (objids?.length ?? 0); from += PART_IDS) {
+            const body = objids!.slice(from, from + PART_IDS);
+            const answer = await this._requests.AskOrTell(path, { params, body });
+            if (!answer) return [];
+            parts.push(await this._quietly(source, () => this._build(answer['updates'] as UpdateRow[], wanted)));
+        }
+        return parts.flat();
     }
 
-    private _build(updates: UpdateRow[], wanted: TableName): DataObject[] {
+    private async _build(updates: UpdateRow[], wanted: TableName): Promise<DataObject[]> {
         const storage = this._data.CreateStorage();
+        const slice = new TimeSlice();
         const built: DataObject[] = [];
         for (const row of this._sync.SortUpdates(updates)) {
             const { table, objid } = row;
@@ -289,6 +296,7 @@ export class reportService implements OnDestroy {
             }
             const object = this._object(row, storage);
             if (table === wanted) built.push(object);
+            await slice.Rest();
         }
         return built;
     }
