@@ -148,6 +148,18 @@ describe('the books', () => {
         expect(await read()).toMatchObject([{ hshchk: false }, { hshchk: true }]);
     });
 
+    it('log the payment of an order that was on the house, which is no cancelled one', async () => {
+        const { waiter, owner, place } = bar;
+        const order = insert('TICKET', { place, status: 'AC', price: '0.00', series: 'SHOUSE', invceno: 'T00000001' });
+        await waiter.sync(order);
+        const paid = { status: 'PD', payment: 'PAYCASH', paidon: time(now() - 5) };
+        await waiter.sync(update('TICKET', waiter.idOf(order), { ...order.entrynfo, ...paid }));
+        const span = { ini: time(now() - 60), end: time(now()) };
+        const { header, reglog } = await owner.device.ask('place/ticketlog.php', { place, ...span });
+        const ofOrder = reglog.filter((row: string[]) => row[header.indexOf('series')] === 'SHOUSE');
+        expect(ofOrder.map(([action]: string[]) => action)).toEqual(['CREATED', 'PAYMENT']);
+    });
+
     it('count a till closing, and count it again when one of its tickets changes', async () => {
         const { waiter, place } = bar;
         const audit = insert('AUDIT', { place, session: null, cash: 0 });

@@ -10,7 +10,8 @@ export function actionOf(before: State | null, ticket: Row): string | null {
     if (!before) return status === 'DE' || status === 'CC' ? 'CANCELLED' : status === 'PD' ? 'COMPLETED' : 'CREATED';
     const isDearer = Number(before.price ?? 0) !== Number(ticket.price ?? 0);
     if (before.payment === payment && before.status === status && !isDearer) return null;
-    if (status === 'DE' || Number(ticket.price ?? 0) === 0) return 'CANCELLED';
+    // What is on the house costs nothing either, and is sold all the same.
+    if (status === 'DE' || (status === 'CC' && Number(ticket.price ?? 0) === 0)) return 'CANCELLED';
     if (before.status !== status) {
         const action = statusAction(before.status, ticket as State);
         if (action) return action;
