@@ -66,7 +66,7 @@ export const lineRules: Rules = {
         if (!home || !goal) return values;
         // The sender's sums hold a unit that another device has taken off.
         if (before.status !== 'AC' && entry.status === 'AC') payments.left.add(goal.objid);
-        const isPaid = payments.taken.has(goal.objid) || isPaidUnit(values.flags, goal);
+        const isPaid = payments.taken.has(goal.objid) || isPaidUnit(sent.flags, goal);
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
             if (isMoved) payments.left.add(goal.objid);
