@@ -54,7 +54,9 @@ describe('the columns of a period', () => {
 
 it('takes only days and times that there are', () => {
     expect(['31/3/2024', '05/03/2024', '29/2/2024'].map(text => parseDay(text) !== null)).toEqual([true, true, true]);
-    expect(['29/2/2023', '5/13/2024', '5/3', '5//2024', 'x/1/2024'].map(parseDay)).toEqual(Array(5).fill(null));
+    expect(['29/2/2023', '5/13/2024', '5/3', '5//2024', 'x/1/2024', '5/3/24'].map(parseDay)).toEqual(
+        Array(6).fill(null),
+    );
     expect(['930', '09:30', ' 9:30 '].map(parseTime)).toEqual(Array(3).fill([9, 30]));
     expect(['24:00', '7:5', '', '12345'].map(parseTime)).toEqual(Array(4).fill(null));
 });

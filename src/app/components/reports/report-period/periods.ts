@@ -12,14 +12,13 @@ export function parseTime(text: string): readonly [number, number] | null {
     return parts && [Number(parts[1]), Number(parts[2])];
 }
 
-/** The day that "31/3/2024" names, or null when there is none. */
+/** The day that "31/3/2024" names, or null when there is none. A year of two digits would be one of long ago. */
 export function parseDay(text: string): Date | null {
     const parts = text.split('/').map(part => (part.trim() ? Number(part) : NaN));
     if (parts.length !== 3 || !parts.every(Number.isInteger)) return null;
     const [day, month, year] = parts;
-    const date = new Date(2000, 0, 1);
-    date.setFullYear(year, month - 1, day);
-    return date.getDate() === day && date.getMonth() === month - 1 ? date : null;
+    const date = new Date(year, month - 1, day);
+    return year >= 1000 && date.getDate() === day && date.getMonth() === month - 1 ? date : null;
 }
 
 export function daysLater(date: Date, days: number): Date {
