@@ -12,11 +12,17 @@ let bar: DemoBar;
 let callers: Record<Who, Follower>;
 let link: UpdateRow;
 
-async function register(name: string, access = 'LOGIN'): Promise<Follower> {
+const addressOf = (name: string) => `${name}@zentabo.example`;
+
+async function activate(name: string): Promise<void> {
+    await fetch((await mailTo(bar.server.dataDir, addressOf(name))).link, { redirect: 'manual' });
+}
+
+async function register(name: string, access = 'LOGIN', isActive = true): Promise<Follower> {
     const device = bar.server.device(`BROWSER-${name}`);
-    const username = `${name}@zentabo.example`;
-    device.session = (await device.ask('login/register.php', {}, { username, password: 'abc' })).session;
-    await fetch((await mailTo(bar.server.dataDir, username)).link, { redirect: 'manual' });
+    const account = { username: addressOf(name), password: 'abc' };
+    device.session = (await device.ask('login/register.php', {}, account)).session;
+    if (isActive) await activate(name);
     const follower = await new Follower(device, {}, access).connect();
     await follower.sync();
     return follower;
@@ -201,4 +207,17 @@ it('lets a waiter open the bar, but not turn that switch into another', async ()
     const { objid } = bar.owner.all('PLACEOPT').find(row => row.place === bar.place && row.opkey === 'barIsOpen')!;
     await bar.waiter.sync(update('PLACEOPT', objid, { opkey: 'optionTaxRate', value: '0' }));
     expect(bar.waiter.rows.get(`PLACEOPT${objid}`)).toMatchObject({ opkey: 'barIsOpen', value: '0' });
+});
+
+it('takes an order for delivery once the customer has shown that the address is theirs', async () => {
+    const customer = await register('newcomer', 'DEVRY', false);
+    customer.target = here();
+    const order = () => insert('TICKET', { ...here(), status: 'PR' });
+    const early = order();
+    await customer.sync(early);
+    expect(customer.last.refused).toEqual([early.relation]);
+    await activate('newcomer');
+    await customer.sync(order());
+    expect(customer.last).toMatchObject({ errorcode: 0 });
+    expect(customer.last.refused).toBeUndefined();
 });

@@ -19,6 +19,8 @@ const ORDERED = ['PP'] as const;
 export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fields | null {
     const { table, before, values, venue } = proposal;
     if (Object.values(values).some(text => (text?.length ?? 0) > LONGEST_TEXT)) return null;
+    // A kitchen cooks for nobody who gave an address that may not exist.
+    if (!caller.qrcode && store.get('USER', caller.user)?.status !== 'AC') return null;
     // A guest's device sends its table only to show that somebody sits there.
     if (table === 'QRCODE') return before?.objid === caller.qrcode ? {} : null;
     if (table === 'TICKET') return ticketMay(caller, proposal, store);
