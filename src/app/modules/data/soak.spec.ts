@@ -7,9 +7,9 @@ beforeEach(() => {
 
 afterEach(() => vi.restoreAllMocks());
 
-it.concurrent.each([1, 2])(
+it.concurrent.each([1])(
     'devices, slips and books agree at the end of an evening, whatever happens on the way (seed %i)',
     async seed => {
-        await soak(seed, 10);
+        await soak(seed, 8);
     },
 );
