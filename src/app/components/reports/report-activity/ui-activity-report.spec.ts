@@ -1,3 +1,4 @@
+import { fromServerTime } from '@wire/time';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../testing/screen';
 import { ServiceRequests } from '../../../modules/data/service-requests';
@@ -26,6 +27,27 @@ it('leaves its title and lines as they are when the other log cannot be had', as
     await tap('activityreport-change-source');
     expect(title()).toContain('Para este dispositivo');
     expect(await screen.OnDownload()).toEqual([own.header, ...own.reglog]);
+});
+
+it('asks for a long period in parts, which touch but hold no second twice', async () => {
+    const { data, place } = madeUpDays();
+    const asked: { ini: string; end: string }[] = [];
+    const AskOrTell = async (_path: string, { params }: { params: (typeof asked)[number] }) => {
+        asked.push(params);
+        return { header: ['action'], reglog: [[`PART${asked.length}`]] };
+    };
+    const { screen } = await openScreen(UiActivityReport, {
+        data,
+        inputs: { place, active: false },
+        providers: [
+            daysService([], { step: '3MONTH' }).provider,
+            { provide: ServiceRequests, useValue: { AskOrTell } },
+        ],
+    });
+    expect(await screen.OnDownload()).toEqual([['action'], ['PART1'], ['PART2'], ['PART3']]);
+    const seconds = asked.map(({ ini, end }) => [fromServerTime(ini)!, fromServerTime(end)!].map(Number));
+    expect([seconds[0][0], seconds[2][1]]).toEqual([new Date(2024, 1, 29), new Date(2024, 4, 29)].map(Number));
+    expect([seconds[1][0] - seconds[0][1], seconds[2][0] - seconds[1][1]]).toEqual([1000, 1000]);
 });
 
 it.each([

@@ -21,6 +21,10 @@ interface ActivityLog {
     readonly reglog: CsvRows;
 }
 
+/** A month at one go: the server answers others in between. */
+const PART_MS = 32 * 86_400_000;
+const SECOND_MS = 1000;
+
 /** The field that tells the lines apart. */
 const NUMBER = '#';
 
@@ -100,10 +104,17 @@ export class UiActivityReport extends ReportScreen<ActivityLog> {
         const { DataSource: source } = this;
         const { ini, end } = this._reports.Period!;
         if (source === 'LOCAL') return { source, ...(await this._data.GetActionsLog(this.place, ini, end)) };
-        const params = { place: this.place.objid, ini: toServerTime(ini), end: toServerTime(end) };
-        const unreached = '@place_reports_failed';
-        const answer = await this._requests.AskOrTell('place/ticketlog.php', { params, unreached });
-        return answer && { source, ...(answer as unknown as Omit<ActivityLog, 'source'>) };
+        const parts: Omit<ActivityLog, 'source'>[] = [];
+        for (let since = ini.getTime(); since <= end.getTime(); since += PART_MS) {
+            // Both ends belong to the part.
+            const until = Math.min(since + PART_MS - SECOND_MS, end.getTime());
+            const params = { place: this.place.objid, ini: toServerTime(since), end: toServerTime(until) };
+            const unreached = '@place_reports_failed';
+            const answer = await this._requests.AskOrTell('place/ticketlog.php', { params, unreached });
+            if (!answer) return null;
+            parts.push(answer as unknown as Omit<ActivityLog, 'source'>);
+        }
+        return { source, header: parts[0].header, reglog: parts.flatMap(({ reglog }) => reglog) };
     }
 
     protected _show({ source, header, reglog }: ActivityLog): void {
