@@ -2,6 +2,8 @@ import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { noteNewUnit, setAccepted, ticketsToPrint } from './store/new-units';
+import { Store } from './store/store';
 import { serve, type TestServer } from './testing/serve';
 import { insert, openVenue, sitDown, update, type Follower } from './testing/venue';
 
@@ -211,6 +213,18 @@ describe('the kitchen gets the slip of a guest', () => {
         await guest.sync(update('TICKET', objid, { status: 'PP', flags: '00010' }));
         expect(slips()).toHaveLength(count + 1);
         expect(await stored('TICKET', objid)).toMatchObject({ flags: '10010' });
+    });
+
+    it('once, also when the server was killed before it could note that', async () => {
+        const { objid } = await order(guest);
+        const count = slips().length;
+        const store = new Store(join(server.dataDir, 'zentabo.sqlite'));
+        for (const { objid: unit } of store.find('TICKETPRODUCT', { ticket: objid })) noteNewUnit(store, unit);
+        setAccepted(store, objid, true);
+        expect(ticketsToPrint(store)).toEqual([objid]);
+        store.close();
+        await server.restart();
+        expect(slips()).toHaveLength(count);
     });
 
     it('when the print service is there again', async () => {

@@ -54,8 +54,10 @@ function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store,
     const blocks = slipBlocks(ticket, printers, { toInsert, toDelete: [], modified: false });
     const head = slipHead(ticket, new Date());
     const tr = textsFor(store, place);
+    // A server that was killed over it prints a slip again, which the spool knows by this name.
+    const name = [ticket.objid, toInsert[0]?.objid, toInsert.length].join('-');
     for (const [printer, block] of blocks) {
-        const body = slipMarkup(head, block, tr);
+        const body = slipMarkup(head, block, tr).replace('class="slip"', `class="slip" id="${name}"`);
         const look = lookOf(printer);
         const height = heightOf(body, look.font ?? 12);
         const html = pageText(head.order, body, { ...look, sheet: asset('styles/ticket-print.css') });
