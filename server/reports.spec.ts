@@ -1,6 +1,10 @@
 import SQLite from 'better-sqlite3';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { Reports } from './store/reports';
+import { Store } from './store/store';
 import { openDemo, type DemoBar } from './testing/demo';
 import { insert, update } from './testing/venue';
 
@@ -82,6 +86,29 @@ describe('reports', () => {
         await owner.sync(update('TICKETPRODUCT', line.objid, { ...line, status: 'DE' }));
         const { unsold } = await owner.device.ask('place/productlst.php', { ...span, timestamp: first.timestamp });
         expect(unsold).toEqual([line.objid]);
+    });
+
+    it('add up the sales of a busy season in a moment, for nobody is served meanwhile', async () => {
+        const folder = await mkdtemp(join(tmpdir(), 'zentabo-'));
+        const store = new Store(join(folder, 'zentabo.sqlite'));
+        const place = store.insert('PLACE', { name: 'Bar' }).objid;
+        const product = store.insert('PRODUCT', { place, name: 'Caña', price: '2.00' }).objid;
+        const created = time(now() - DAY);
+        const tickets = Array.from({ length: 8000 }, (_, at) => String(at + 1));
+        const units = tickets.flatMap((ticket, at) =>
+            [1, 2, 3].map(unit => ({
+                ...{ table: 'TICKETPRODUCT' as const, objid: String(3 * at + unit) },
+                values: { ticket, product, status: 'AC', charge: '2.00', created },
+            })),
+        );
+        const paid = { place, status: 'PD', created };
+        store.plant([...tickets.map(objid => ({ table: 'TICKET' as const, objid, values: paid })), ...units]);
+        const start = performance.now();
+        const [{ items }] = new Reports(store).products(place, { since: created, until: time(now()) }, 0);
+        expect(items.length).toBe(24_000);
+        expect(performance.now() - start).toBeLessThan(3000);
+        store.close();
+        await rm(folder, { recursive: true });
     });
 
     it('are closed to those whom they are not for', async () => {

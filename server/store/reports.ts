@@ -34,6 +34,8 @@ const CHANGED = `TICKETPRODUCT.objid IN (
     SELECT objid FROM TICKETPRODUCT WHERE venue = @place AND stamp > @stamp
     UNION ALL SELECT objid FROM TICKETPRODUCT WHERE ticket IN (SELECT objid FROM TICKET WHERE venue = @place AND stamp > @stamp)
 )`;
+/** Few lines change between two answers: they come first, or each ticket would be held against each of them. */
+const CHANGED_LINES = 'TICKETPRODUCT CROSS JOIN TICKET ON TICKET.objid = TICKETPRODUCT.ticket';
 const SOLD = `TICKETPRODUCT.status IN ('AC', 'UN') AND TICKET.status NOT IN ('PA', 'PR', 'CC', 'DE')
     AND TICKET.created >= @since AND TICKET.created < @until`;
 
@@ -72,9 +74,9 @@ export class Reports {
     products(place: string, span: Span, stamp: number): SoldProduct[] {
         const sql = `SELECT PRODUCT.objid, PRODUCT.json ->> '$.name', PRODUCT.json ->> '$.price', TICKETPRODUCT.objid,
                 TICKETPRODUCT.offer IS NOT NULL, TICKETPRODUCT.json ->> '$.charge'
-            FROM TICKET JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid
+            FROM ${stamp ? CHANGED_LINES : 'TICKET CROSS JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid'}
             JOIN PRODUCT ON PRODUCT.objid = TICKETPRODUCT.product
-            WHERE TICKET.venue = @place AND ${CHANGED} AND ${SOLD}
+            WHERE TICKET.venue = @place AND ${stamp ? `${CHANGED} AND ` : ''}${SOLD}
             ORDER BY PRODUCT.objid, TICKETPRODUCT.objid`;
         type Found = [number, string | null, string | null, number, number, string | null];
         const rows = this._store
@@ -93,7 +95,7 @@ export class Reports {
     /** The lines changed after `stamp` that do not count as sold in the span, or no longer do. */
     unsold(place: string, span: Span, stamp: number): string[] {
         const sql = `SELECT CAST(TICKETPRODUCT.objid AS TEXT)
-            FROM TICKETPRODUCT JOIN TICKET ON TICKET.objid = TICKETPRODUCT.ticket
+            FROM ${CHANGED_LINES}
             WHERE ${CHANGED} AND (${SOLD}) IS NOT TRUE`;
         return this._store
             .sql(sql)
