@@ -105,6 +105,26 @@ it('takes units back that were returned since, and says when nothing could be lo
     expect(await reports.LoadProducts(place('1'))).toEqual([sold('1', '10', '13')]);
 });
 
+it('adds up the sales of a long period from its parts', async () => {
+    reports.Period = { ini: new Date(2026, 0, 1), end: new Date(2026, 2, 1), steps: [] };
+    const sold = (...items: string[]) => {
+        return {
+            objid: '1',
+            name: 'Caña',
+            price: 2,
+            items: items.map(objid => ({ objid, inoffer: false, charge: 2 })),
+        };
+    };
+    const answer = (timestamp: string, ...items: string[]) => {
+        return { errorcode: 0, products: [sold(...items)], unsold: [], timestamp };
+    };
+    DoRequest.mockResolvedValueOnce(answer('5', '10')).mockResolvedValueOnce(answer('8', '11', '12'));
+    expect(await reports.LoadProducts(place('1'))).toEqual([sold('10', '11', '12')]);
+    DoRequest.mockResolvedValueOnce(answer('9', '12'));
+    expect(await reports.LoadProducts(place('1'))).toEqual([sold('10', '11', '12')]);
+    expect(DoRequest.mock.calls.map(([, { timestamp }]) => timestamp)).toEqual([0, 0, '5']);
+});
+
 it('knows who took an order of long ago, whose session no device holds any more', async () => {
     data.Apply({ table: 'USER', objid: '4' });
     const session = { table: 'SESSION', objid: '30', user: '4', status: 'DE' };

@@ -64,6 +64,15 @@ const PART_MS = 32 * 86_400_000;
 const PART_IDS = 500;
 const seconds = (time: Date | undefined) => (time ? time.getTime() / 1000 : 0);
 
+/** A long span is asked for in parts, between which the server answers others. */
+function* spansOf(timestamp: unknown, ini: Date, end: Date) {
+    // What has changed since an earlier answer is little.
+    const length = timestamp ? end.getTime() - ini.getTime() : PART_MS;
+    for (let since = ini.getTime(); since < end.getTime(); since += length) {
+        yield { dateini: since / 1000, dateend: Math.min(since + length, end.getTime()) / 1000 };
+    }
+}
+
 /** The server answers in this order, so there is seldom anything to sort. */
 function ascending<T>(entries: ReadonlyMap<string, T>): T[] {
     let last = 0;
@@ -74,6 +83,14 @@ function ascending<T>(entries: ReadonlyMap<string, T>): T[] {
     }
     if (isSorted) return [...entries.values()];
     return [...entries].sort(([one], [other]) => Number(one) - Number(other)).map(([, entry]) => entry);
+}
+
+function addSales(sales: Map<string, ProductSales>, products: readonly ProductSales[]): void {
+    for (const product of products) {
+        const known = sales.get(product.objid);
+        const items = new Map([...(known?.items ?? []), ...product.items].map(item => [item.objid, item]));
+        sales.set(product.objid, known ? { ...product, items: ascending(items) } : product);
+    }
 }
 
 /** Takes out units that no longer count as sold, and the products of which none is left. */
@@ -139,18 +156,22 @@ export class reportService implements OnDestroy {
 
     /** What was sold of each product in the period. */
     async LoadProducts(place: Place | null): Promise<readonly ProductSales[] | null> {
-        if (!place) return [];
+        if (!place || !this._period) return [];
         const list = (this._products = this._listFor(place, this._products));
-        const params = { place: place.objid, timestamp: list.timestamp, ...this._span };
-        const answer = (await this._requests.AskOrTell('place/productlst.php', { params })) as ProductsAnswer | null;
-        if (!answer || list !== this._products) return null;
-        withdraw(list.entries, new Set(answer.unsold));
-        for (const product of answer.products) {
-            const known = list.entries.get(product.objid);
-            const items = new Map([...(known?.items ?? []), ...product.items].map(item => [item.objid, item]));
-            list.entries.set(product.objid, known ? { ...product, items: ascending(items) } : product);
+        const { ini, end } = this._period;
+        // Another load may renew the list's own meanwhile.
+        const { timestamp } = list;
+        let complete: string | null = null;
+        for (const span of spansOf(timestamp, ini, end)) {
+            const params = { place: place.objid, timestamp, ...span };
+            const answer = await this._requests.AskOrTell('place/productlst.php', { params });
+            if (!answer || list !== this._products) return null;
+            const { products, unsold, timestamp: answered } = answer as unknown as ProductsAnswer;
+            withdraw(list.entries, new Set(unsold));
+            addSales(list.entries, products);
+            complete ??= answered;
         }
-        list.timestamp = answer.timestamp;
+        list.timestamp = complete ?? list.timestamp;
         return ascending(list.entries);
     }
 
@@ -229,13 +250,9 @@ export class reportService implements OnDestroy {
         return [...tickets.values()];
     }
 
-    /** A long span is asked for in parts, between which the server answers others. Null where one could not be had. */
+    /** Null where a part could not be had. */
     private async *_ticketParts(params: RequestParams, ini: Date, end: Date) {
-        // What has changed since an earlier answer is little.
-        const length = params['timestamp'] ? end.getTime() - ini.getTime() : PART_MS;
-        for (let since = ini.getTime(); since < end.getTime(); since += length) {
-            const until = Math.min(since + length, end.getTime());
-            const span = { dateini: since / 1000, dateend: until / 1000 };
+        for (const span of spansOf(params['timestamp'], ini, end)) {
             const answer = await this._requests.AskOrTell('place/ticketlst.php', {
                 ...{ params: { ...params, ...span }, rows: 'tickets' },
             });
