@@ -134,7 +134,7 @@ it('sends out a waiter who is removed', async () => {
 });
 
 it('takes an order in a window that is narrower than its second column', async () => {
-    const { page } = await bar.enter(WAITER, { viewport: { width: 420, height: 800 } });
+    const { page } = await bar.enter(OWNER, { viewport: { width: 420, height: 800 } });
     await new TablesTab(page).card(7).click();
     const menu = await new OrderMenu(page).shown();
     await menu.tap('agua_mineral');

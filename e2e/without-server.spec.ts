@@ -69,8 +69,11 @@ it('a server that is away is told in words alone', async () => {
 
 it('a browser that keeps no files of the application still says what went wrong', async () => {
     const page = await bar.open('', { ...PHONE, serviceWorkers: 'block' });
+    let asked = Date.now();
+    page.on('request', () => (asked = Date.now()));
     const login = await new LoginScreen(page).shown();
-    await page.waitForLoadState('networkidle');
+    // The screens come ahead of need, and the messages after them.
+    await expect.poll(() => Date.now() - asked).toBeGreaterThan(3_000);
     await page.context().setOffline(true);
     await login.register('new@bar.example', 'long-enough');
     await page.getByText('Error de conexión con el servidor').waitFor();
