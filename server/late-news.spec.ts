@@ -95,3 +95,45 @@ it('an order that a customer pays for later stays owed, whatever others at its t
     expect(await stored('TICKET', objid)).toMatchObject(owed);
     expect(await stored('TICKETPRODUCT', line)).toMatchObject({ status: 'AC', flags: '1001000' });
 });
+
+it('what a customer has paid for stays paid when the order is put on the account once more', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC' });
+    const unit = insert(
+        'TICKETPRODUCT',
+        { product: bar.product, status: 'AC', flags: '1000000' },
+        { ticket: ticket.relation },
+    );
+    await bar.owner.sync(account);
+    await bar.waiter.sync(ticket, unit);
+    const [objid, line] = [bar.waiter.idOf(ticket), bar.waiter.idOf(unit)];
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    const changed = ['payment', 'account', 'status', 'flags'];
+    const charged = { ...update('TICKET', objid, { ...charge, paidon: null }), changed };
+    const units = update('TICKETPRODUCT', line, { flags: '1001000' });
+    await bar.waiter.sync(charged, units);
+    const settled = { status: 'PD', payment: 'PAYCARD', flags: '00001', paidon: '2027-01-01 12:00:00' };
+    await bar.owner.sync(update('TICKET', objid, settled), update('TICKETPRODUCT', line, { flags: '1001100' }));
+    // The answer was lost.
+    await bar.waiter.sync(charged, units);
+    expect(await stored('TICKET', objid)).toMatchObject(settled);
+    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ flags: '1001100' });
+});
+
+it('what comes onto an order while it is paid is asked for on its own, also by who has heard of the payment since', async () => {
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
+    const line = (flags: string) => ({ product: bar.product, status: 'AC', flags, price: '2.50', charge: '2.50' });
+    const unit = insert('TICKETPRODUCT', line('1000000'), { ticket: ticket.relation });
+    await bar.waiter.sync(ticket, unit);
+    const id = bar.waiter.idOf(ticket);
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: '00001', price: '2.50' };
+    await bar.owner.sync(
+        update('TICKET', id, paid),
+        update('TICKETPRODUCT', bar.waiter.idOf(unit), { flags: '1000100' }),
+    );
+    const added = insert('TICKETPRODUCT', { ...line('1000000'), ticket: id });
+    const edited = update('TICKET', id, { ...paid, status: 'AC', price: '5.00' });
+    await bar.waiter.sync({ ...edited, changed: ['status', 'price'] }, added);
+    expect(await stored('TICKET', id)).toMatchObject(paid);
+    await expect.poll(async () => (await stored('TICKETPRODUCT', bar.waiter.idOf(added)))['ticket']).not.toBe(id);
+});

@@ -3,6 +3,8 @@ import { isStaff, type Caller } from '../rights/caller';
 import type { Row, Store } from '../store/store';
 import { rowOf, type Change } from '../sync/records';
 
+const OPEN: readonly unknown[] = ['AC', 'PP'];
+
 /** The money for the ticket has come, whatever happened to the order after that. A ticket opened again has lost the time. */
 export const isSettled = (ticket: Row | null): boolean =>
     ticket?.status === 'PD' || (Boolean(ticket?.paidon) && ['RD', 'CC', 'DE'].includes(ticket!.status as string));
@@ -35,11 +37,18 @@ export class Payments {
             const { entry, requires, touched } = change;
             const before = rowOf(change, store);
             if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
-            const knows = Boolean(entry.paidon || entry.account || requires.account);
-            const isOpened = touched.some(name => name === 'paidon' || name === 'account');
+            const isCharged = Boolean(entry.account || requires.account);
             if (!isTaken(before)) {
-                if (knows) this.taken.add(before.objid);
-            } else if (!knows && 'paidon' in entry) (isOpened ? this.reopened : this.unheard).add(before.objid);
+                if (entry.paidon || isCharged) this.taken.add(before.objid);
+                continue;
+            }
+            // Who put it on an account, and says so again, may not have heard that the customer has paid since.
+            const knows = Boolean(entry.paidon) || (isCharged && !isSettled(before));
+            // Who was adding to the order when the money came may have heard of that since, and still takes it for open.
+            const isAdding = isSettled(before) && touched.includes('status') && OPEN.includes(entry.status);
+            if ((knows && !isAdding) || !('paidon' in entry)) continue;
+            const isOpened = touched.includes('paidon') || (!isCharged && touched.includes('account'));
+            (isOpened ? this.reopened : this.unheard).add(before.objid);
         }
     }
 }

@@ -24,6 +24,18 @@ async function placed(...products: Product[]): Promise<Ticket> {
 
 const refundRequests = ({ requests }: Ticket) => requests.filter(({ IsValid }) => IsValid).map(({ amount }) => amount);
 
+it('tells the server that a ticket on an account is owed, also when its guests had asked for the bill before', async () => {
+    const ticket = await placed(bar.sell(3));
+    ticket.status = 'PP';
+    await bar.send(ticket);
+    staff.payOnAccount(ticket, new PayAccount(null, bar.data));
+    await bar.send(ticket);
+    const sent = bar.data.committed.map(({ relation, entrynfo }) => [relation.table, entrynfo['flags']]);
+    expect(sent).toEqual(expect.arrayContaining([['TICKETPRODUCT', '1001000']]));
+    const { changed } = bar.data.committed.find(({ relation }) => relation.table === 'TICKET')!;
+    expect(changed).toEqual(expect.arrayContaining(['account', 'status', 'flags']));
+});
+
 describe('what goes back', () => {
     it.each([
         ['as soon as it is paid', false],

@@ -109,6 +109,9 @@ export function payOnAccount(ticket: Ticket, account: PayAccount): boolean {
     // The method first: with its account the ticket counts as paid, and would not ask for its receipt.
     ticket.payment = 'PAYACCOUNT';
     ticket.account = account;
+    // Where its guests had asked for the bill the marks are the same, and others may have taken those back meanwhile.
+    for (const field of ['status', 'flags']) ticket.FieldChanged(field);
+    for (const item of unitsOf(ticket)) item.Touch();
     return true;
 }
 
