@@ -57,7 +57,7 @@ function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store,
     // A server that was killed over it prints a slip again, which the spool knows by this name.
     const name = [ticket.objid, toInsert[0]?.objid, toInsert.length].join('-');
     for (const [printer, block] of blocks) {
-        const body = slipMarkup(head, block, tr).replace('class="slip"', `class="slip" id="${name}"`);
+        const body = slipMarkup(name, head, block, tr);
         const look = lookOf(printer);
         const height = heightOf(body, look.font ?? 12);
         const html = pageText(head.order, body, { ...look, sheet: asset('styles/ticket-print.css') });

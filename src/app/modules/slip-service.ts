@@ -169,9 +169,8 @@ export class slipService implements OnDestroy {
     private async _send(slip: StoredSlip, printer: Printer, place: Place): Promise<boolean> {
         const { id, ticket: objref, head, block } = slip;
         const page = this._document.createElement('div');
-        page.innerHTML = slipMarkup(head, block, key => this._lang.tr(key));
         // Two equal rounds are two slips, and one whose answer was lost is the same one.
-        page.firstElementChild!.id = id;
+        page.innerHTML = slipMarkup(id, head, block, key => this._lang.tr(key));
         const job = { objref, orderno: head.order, place };
         if (!(await this._print.SendChange(SOURCE, job, printer, page))) return false;
         const ticket = this._ticketOf(slip);

@@ -33,8 +33,8 @@ it('each printer gets what is prepared there, like units on one line, and nobody
     ticket.comments = 'Sin ajo';
     const head = slipHead(ticket, new Date(2026, 2, 5, 9, 5));
     expect(head).toMatchObject({ isnew: true, table: '12', date: '5/3/2026', time: '09:05' });
-    const markup = slipMarkup(head, blocks.get(printers[2])!, key => key);
+    const markup = slipMarkup('1', head, blocks.get(printers[2])!, key => key);
     expect(markup).toContain('2 x Merluza &lt;2&gt;');
     expect(markup).toMatch(/newticket.*Sin ajo.*newitems/s);
-    expect(slipMarkup({ ...head, toccl: true }, blocks.get(printers[2])!, key => key)).not.toContain('Sin ajo');
+    expect(slipMarkup('1', { ...head, toccl: true }, blocks.get(printers[2])!, key => key)).not.toContain('Sin ajo');
 });

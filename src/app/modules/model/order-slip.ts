@@ -153,8 +153,8 @@ const cell = (columns: number, style: string, markup: string) =>
     `<td colspan="${columns}" class="${style}">${markup}</td>`;
 const table = (kind: string, rows: readonly string[]) => `<table class="${kind}">${rows.join('')}</table>`;
 
-/** The slip of one printer, as it is printed. */
-export function slipMarkup(head: SlipHead, { toInsert, toDelete }: SlipBlock, tr: Texts): string {
+/** The slip of one printer, as it is printed. By its `id` the print service knows one that comes again. */
+export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: SlipBlock, tr: Texts): string {
     const place = head.table
         ? `${tr('@place_print_ticket_table')}: ${escapeText(head.table)}`
         : tr('@place_print_ticket_barticket');
@@ -171,7 +171,7 @@ export function slipMarkup(head: SlipHead, { toInsert, toDelete }: SlipBlock, tr
         toInsert.length ? table('items', [items('@place_print_ticket_newitems', toInsert, false)]) : '',
         toDelete.length ? table('items', [items('@place_print_ticket_delitems', toDelete, true)]) : '',
     ];
-    return `<div class="slip">${parts.join('')}</div>`;
+    return `<div class="slip" id="${id}">${parts.join('')}</div>`;
 }
 
 function itemRows({ count, value }: GroupedLine, isGone: boolean, tr: Texts): string {

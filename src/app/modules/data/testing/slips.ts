@@ -29,22 +29,8 @@ class PrintHead implements Pick<printService, 'SendChange'> {
     }
 }
 
-/** As much of a page as a slip needs. */
-class SlipPage {
-    innerHTML = '';
-
-    get firstElementChild() {
-        const mark = (id: string) => (this.innerHTML = this.innerHTML.replace('>', ` id="${id}">`));
-        return {
-            set id(id: string) {
-                mark(id);
-            },
-        };
-    }
-}
-
 export const PRINTING: readonly StaticProvider[] = [
-    { provide: DOCUMENT, useValue: { createElement: () => new SlipPage() } },
+    { provide: DOCUMENT, useValue: { createElement: () => ({ innerHTML: '' }) } },
     { provide: printService, useFactory: () => new PrintHead() },
 ];
 
