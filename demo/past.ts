@@ -4,7 +4,7 @@ import type { Orders } from './orders';
 import { giveAway, priceOrder } from './pricing';
 import type { Random } from './random';
 import type { DemoRows } from './rows';
-import { LONGEST_STAY, stay, type Ending, type Plan } from './tickets';
+import { LONGEST_STAY, stay, type Plan } from './tickets';
 import type { Device, Table, Venue } from './venue';
 
 /** Each moment of the day with its hours and its share of the orders. */
@@ -62,22 +62,15 @@ export function pastOrders(
     // Today is not over yet: its evening has not happened.
     const hours = hoursBefore(now - LONGEST_STAY - HOUR, days);
     if (!hours.length) return [];
-    return Array.from({ length: count }, () => {
+    const plans = Array.from({ length: count }, () => {
         const { moment, since, until } = random.weighted(hours, ({ weight }) => weight);
         const at = Math.floor(since + random.next() * (until - since));
-        return pastOrder(rows, random, venue, orders, moment, at, now);
+        return pastOrder(rows, random, venue, orders, moment, at);
     });
+    return chargeRegulars(plans, venue, now);
 }
 
-function pastOrder(
-    rows: DemoRows,
-    random: Random,
-    venue: Venue,
-    orders: Orders,
-    moment: Moment,
-    at: number,
-    now: number,
-): Plan {
+function pastOrder(rows: DemoRows, random: Random, venue: Venue, orders: Orders, moment: Moment, at: number): Plan {
     const table = random.chance(moment === 'l' || moment === 'd' ? 0.85 : 0.45) ? random.pick(venue.tables) : null;
     const people = table ? random.weighted([1, 2, 3, 4], size => [3, 6, 2, 1][size - 1]) : 1;
     const lines = orders.order(moment, people);
@@ -92,11 +85,6 @@ function pastOrder(
     const total = hasMore ? priceOrder(lines.slice(0, -1), offers, time).total : 0;
     const firstRound = hasMore ? { total, moreAt: at + 10 * MINUTE } : null;
     const plan = { at, table, device, bill, firstRound, client: null, account: null, settledFor: null };
-    const account = !isGuest && random.chance(0.03) ? (random.pick(venue.accounts) ?? null) : null;
-    if (account) {
-        const ending = onAccount(at, leaves, now);
-        return { ...plan, account: account.id, settledFor: ending.kind === 'paid' ? account.client : null, ending };
-    }
     if (random.chance(0.012)) return { ...plan, firstRound: null, ending: { kind: 'cancelled', at: at + 3 * MINUTE } };
     const client = !isGuest && bill.total > 2000 && random.chance(0.2) ? (random.pick(venue.clients) ?? null) : null;
     const canCard = bill.total >= 1000;
@@ -104,10 +92,22 @@ function pastOrder(
     return { ...plan, client, ending: { kind: 'paid', at: leaves, by } };
 }
 
-/** Accounts were last settled a week ago; what came later is still owed. */
-function onAccount(at: number, leaves: number, now: number): Ending {
+/**
+ * Regulars have an order charged to their accounts every other day, so that each account always has some that are settled
+ * and some that are owed. The last settlement was a week ago.
+ */
+function chargeRegulars(plans: readonly Plan[], { accounts, devices }: Venue, now: number): Plan[] {
     const settled = onDayOf(now - 7 * 24 * HOUR, 11 * HOUR);
-    return leaves < settled ? { kind: 'paid', at: settled, by: 'PAYCARD' } : { kind: 'charged', at: leaves };
+    const byTime = [...plans].sort((one, other) => one.at - other.at);
+    let served = 0;
+    return byTime.map(plan => {
+        const { ending, device } = plan;
+        if (!accounts.length || ending.kind !== 'paid' || !devices.includes(device) || ++served % 30) return plan;
+        const account = accounts[(served / 30) % accounts.length];
+        const charged = { ...plan, client: null, account: account.id };
+        if (ending.at >= settled) return { ...charged, ending: { kind: 'charged', at: ending.at } };
+        return { ...charged, settledFor: account.client, ending: { kind: 'paid', at: settled, by: 'PAYCARD' } };
+    });
 }
 
 /** Somebody who scanned the code of a table. All guests share one series. */
