@@ -1,4 +1,5 @@
 import { testCertificate } from '../../model/testing/test-certificate';
+import { KINDS, type VenueKind } from './kinds';
 import { follow, insert, update } from '../../../../../server/testing/venue';
 
 const MENU = [
@@ -14,7 +15,7 @@ const OPTIONS = {
 };
 
 /** A bar with a menu, tables, offers, supplements, accounts, printers, and a certificate for its invoices. */
-export async function openBar(server: Parameters<typeof follow>[0]) {
+export async function openBar(server: Parameters<typeof follow>[0], kind: VenueKind) {
     const owner = await follow(server, 'owner@zentabo.example');
     const venue = insert('PLACE', { name: 'Bar', status: 'AC', taxid: 'B12345678' });
     await owner.sync(venue);
@@ -26,7 +27,9 @@ export async function openBar(server: Parameters<typeof follow>[0]) {
     const b64 = Buffer.from(key + certificate).toString('base64');
     const address = insert('ADDRESS', { timezone: Intl.DateTimeFormat().resolvedOptions().timeZone });
     const fiscal = insert('ADDRESS', { formatted: 'Gran Vía 1, 48001 Bilbao, Bizkaia' });
-    const options = Object.entries(OPTIONS).map(([opkey, value]) => insert('PLACEOPT', { place, opkey, value }));
+    const options = Object.entries({ ...OPTIONS, ...KINDS[kind] }).map(([opkey, value]) =>
+        insert('PLACEOPT', { place, opkey, value }),
+    );
     const service = insert('RASPPI', { place, id: 'barra', status: 'ONLINE' });
     const printers = [
         ['barra', 'BAR'],

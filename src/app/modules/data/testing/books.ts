@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { closingsOf } from '../../model/till';
 import { sumCents, toCents } from '../../model/price-parts';
+import { awaitsPayment } from '../../model/order-slip';
 import type { Ticket } from '../../model/ticket';
 import type { TicketChange } from '../../model/ticket-change';
 import type { TicketProduct } from '../../model/ticket-product';
@@ -53,15 +54,20 @@ function checkUnits({ evening }: Owner, tickets: readonly Ticket[]): void {
 
 /** Each unit stands on the slips once for each place that prepares it. */
 function checkSlips({ place }: Owner, tickets: readonly Ticket[], dataDir: string): void {
-    const units = tickets
-        .filter(({ IsValid, status }) => IsValid && status !== 'PR')
-        .flatMap(({ products }) => products.filter(({ status }) => status === 'AC'));
+    const isTold = (ticket: Ticket) => ticket.IsValid && ticket.status !== 'PR' && !awaitsPayment(ticket);
+    const units = tickets.filter(isTold).flatMap(({ products }) => products.filter(({ status }) => status === 'AC'));
+    const unpaid = new Set(tickets.filter(awaitsPayment).flatMap(({ products }) => products.map(nameOf)));
     for (const { device, type } of place.printsvc!.printers) {
         const { made, left } = readSlips(dataDir, `${place.objid}-${device}`);
         const isPrepared = ({ product }: TicketProduct) => type === 'BAR' || product?.type === type;
         const expected = units.filter(isPrepared).map(nameOf);
         const missing = expected.filter(name => !made.includes(name));
         expectSame(`what ${device} was not told`, missing, []);
+        expectSame(
+            `what ${device} was told of orders that wait for their payment`,
+            made.filter(name => unpaid.has(name)),
+            [],
+        );
         expectSame(
             `what ${device} was told twice`,
             made.filter((name, at) => made.indexOf(name) !== at),

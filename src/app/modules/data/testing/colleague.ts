@@ -12,6 +12,7 @@ import { Dice } from '../../sync/testing/dice';
 import { PASSWORD } from '../../../../../server/testing/serve';
 import { type Evening, nameOf } from './evening';
 import { all, Person, until } from './person';
+import { answerTable, waitingTables } from './table-calls';
 import { place, type TicketAct, TICKET_ACTS } from './ticket-acts';
 
 type Act = () => Promise<void> | void;
@@ -77,11 +78,18 @@ export class Colleague extends Person {
             [8, () => this._order()],
             [1, () => this._call()],
             [1, () => this._answer()],
+            ...this._calls,
             ...this.tickets.flatMap(ticket => {
                 const fitting = Object.entries(TICKET_ACTS).filter(([, act]) => act.fits(ticket, this));
                 return fitting.map(([name, act]): [number, Act] => [act.share, () => this._do(name, act, ticket)]);
             }),
         ];
+    }
+
+    /** Where somebody comes to the table for the money. */
+    private get _calls(): [number, Act][] {
+        const tables = this.place.TableService ? waitingTables(this) : [];
+        return tables.map(table => [2, () => answerTable(table, this)]);
     }
 
     /** The tickets of the evening that the device has whole. */

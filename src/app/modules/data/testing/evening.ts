@@ -43,9 +43,16 @@ export class Evening {
         return products.every(item => [null, person].includes(this._unit(item).cashier));
     }
 
-    Take(person: string, { products, objref }: Ticket, amount: number): void {
-        console.log(`[EVENING] money: ${person} took ${amount} for ${objref}`);
+    /** Somebody looks after the money for a ticket from now on, or nobody. */
+    Hand(person: string | null, { products }: Ticket): void {
         for (const item of products) this._unit(item).cashier = person;
+    }
+
+    Take(person: string, ticket: Ticket, amount: number): void {
+        console.log(
+            `[EVENING] money: ${person} took ${amount} for ${ticket.objref} with ${ticket.products.map(nameOf).join(', ')}`,
+        );
+        this.Hand(person, ticket);
         this.money = toCents(this.money + amount);
     }
 

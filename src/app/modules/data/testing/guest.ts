@@ -2,6 +2,7 @@ import type { Transport } from '../../common/transport';
 import { guestService } from '../../guest/guest-service';
 import { openBills, pendingOrder, type WaiterPayment } from '../../model/guest-actions';
 import type { Product } from '../../model/product';
+import type { Ticket } from '../../model/ticket';
 import type { Dice } from '../../sync/testing/dice';
 import type { UpdateRow } from '@wire/records';
 import type { Evening } from './evening';
@@ -14,17 +15,17 @@ export class Guest extends Person {
     constructor(
         name: string,
         private readonly _table: UpdateRow,
-        private readonly _evening: Evening,
+        readonly evening: Evening,
         dice: Dice,
-        server: Transport,
+        protected readonly _server: Transport,
     ) {
-        super(name, dice, server, 'GUEST');
+        super(name, dice, _server, 'GUEST');
     }
 
     async Step(): Promise<void> {
         const roll = this._dice.Below(10);
         if (roll < 5) await this._order();
-        else if (roll < 7) await this._ask();
+        else if (roll < 7) await this._ask(openBills(this.data.qrcode!));
         else if (roll < 8) await this._service.Call(this.data.qrcode!);
         else await this._service.Withdraw(this._service.OpenRequests(this.data.qrcode!));
     }
@@ -33,23 +34,24 @@ export class Guest extends Person {
         return this.device.Run.injector.get(guestService);
     }
 
-    private async _order(): Promise<void> {
+    /** The order that was sent. */
+    protected async _order(): Promise<Ticket | null> {
         const table = this.data.qrcode!;
         const cart = pendingOrder(table, this.data.session) ?? this.place.CreateTicket(table);
         cart.isopen = true;
         const menu = this.place.products.filter(({ status, IsLoaded }) => status === 'AC' && IsLoaded) as Product[];
         const units = menu.length
             ? Array.from({ length: 1 + this._dice.Below(2) }, () => {
-                  return cart.ToCart(this._dice.Pick(menu), [], null, this._evening.Name(this.name));
+                  return cart.ToCart(this._dice.Pick(menu), [], null, this.evening.Name(this.name));
               })
             : [];
         cart.CartAdd(...units);
-        await this._service.SendOrder(cart);
+        return (await this._service.SendOrder(cart)) ? cart : null;
     }
 
-    private async _ask(): Promise<void> {
+    protected async _ask(tickets: readonly Ticket[]): Promise<void> {
         const method = this._dice.Pick<WaiterPayment>(['PAYCASH', 'PAYCARD']);
-        await this._service.AskPayment(openBills(this.data.qrcode!), method);
+        await this._service.AskPayment(tickets, method);
     }
 
     /** The address of the page remembers the session. */

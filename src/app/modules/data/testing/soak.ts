@@ -8,8 +8,10 @@ import { Colleague } from './colleague';
 import { Evening } from './evening';
 import { Guest } from './guest';
 import { difference, holdings } from './holdings';
+import type { VenueKind } from './kinds';
 import { MortalServer } from './mortal-server';
 import { Owner } from './owner';
+import { PayingGuest } from './paying-guest';
 import { type Person, until } from './person';
 
 const FAULTS = { lostRequest: 0.1, lostAnswer: 0.1, repeated: 0.1, delay: 30 };
@@ -24,7 +26,7 @@ export interface SoakReport {
  * batteries die and the server is killed. Fails unless in the end all devices hold the same, all that was confirmed is
  * there once, also on the slips, and the books hold the money that is there.
  */
-export async function soak(seed: number, steps = 40): Promise<SoakReport> {
+export async function soak(seed: number, steps = 40, kind: VenueKind = 'bar'): Promise<SoakReport> {
     prepareNodeXml();
     const dice = new Dice(seed);
     const next = () => new Dice(dice.Below(2 ** 31));
@@ -32,13 +34,14 @@ export async function soak(seed: number, steps = 40): Promise<SoakReport> {
     const people: Person[] = [];
     try {
         const evening = new Evening();
-        const bar = await openBar(server);
+        const bar = await openBar(server, kind);
         const hire = (Job: typeof Colleague, name: string, email: string) =>
             new Job(name, `${email}@zentabo.example`, bar.place, evening, next(), server.Transport);
         const owner = hire(Owner, 'Olivia', 'owner') as Owner;
         const staff = [owner, hire(Colleague, 'Walter', 'waiter'), hire(Colleague, 'Wanda', 'waiter')];
+        const Visitor = kind === 'bar' ? Guest : PayingGuest;
         const guests = bar.tables.slice(0, 2).map((table, at) => {
-            return new Guest(`Guest ${at + 1}`, table, evening, next(), server.Transport);
+            return new Visitor(`Guest ${at + 1}`, table, evening, next(), server.Transport);
         });
         people.push(...staff, ...guests);
         await Promise.all(people.map(person => person.Open()));

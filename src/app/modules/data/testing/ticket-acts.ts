@@ -18,10 +18,17 @@ const METHODS: readonly PaymentCode[] = ['PAYCASH', 'PAYCARD'];
 const active = ({ products }: Ticket): TicketProduct[] => products.filter(({ status }) => status === 'AC');
 const isOpen = (ticket: Ticket): boolean => !ticket.IsPaid && active(ticket).length > 0;
 
+function takeMoney(ticket: Ticket, by: Colleague): void {
+    by.evening.Take(by.name, ticket, ticket.price ?? 0);
+    staff.pay(ticket, by.dice.Pick(METHODS));
+}
+
 /** The order leaves the cart, and is safe once it is sent. */
 export async function place(cart: Ticket, by: Colleague): Promise<void> {
     const units = cart.products.filter(item => !item.CopyOf);
     const ticket = staff.placeOrder(cart);
+    // Where payment comes first, the cart has no other way out.
+    if (by.place.IsPrepay && !ticket.IsPaid && !ticket.IsEmpty) takeMoney(ticket, by);
     await by.Send(ticket);
     by.evening.Confirm(units);
 }
@@ -29,7 +36,7 @@ export async function place(cart: Ticket, by: Colleague): Promise<void> {
 /** Somebody adds to an order and takes a part of it off, on a copy that replaces it. */
 const edit: TicketAct = {
     share: 1,
-    fits: isOpen,
+    fits: (ticket, by) => (by.place.IsPrepay ? pay.fits(ticket, by) : isOpen(ticket)),
     async Do(ticket, by) {
         const copy = ticket.Copy();
         by.place.AddCart(copy);
@@ -47,7 +54,7 @@ const edit: TicketAct = {
 
 const serve: TicketAct = {
     share: 1,
-    fits: ticket => ticket.ProductsToPrepare.length > 0,
+    fits: (ticket, by) => !by.place.IsDirect && ticket.ProductsToPrepare.length > 0,
     async Do(ticket, by) {
         ticket.status = 'RD';
         await by.Send(ticket);
@@ -58,8 +65,7 @@ const pay: TicketAct = {
     share: 2,
     fits: (ticket, by) => isOpen(ticket) && by.evening.IsCashier(by.name, ticket),
     async Do(ticket, by) {
-        by.evening.Take(by.name, ticket, ticket.price ?? 0);
-        staff.pay(ticket, by.dice.Pick(METHODS));
+        takeMoney(ticket, by);
         await by.Send(ticket);
     },
 };

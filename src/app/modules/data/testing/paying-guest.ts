@@ -1,0 +1,51 @@
+import { openBills, resumeGuestOrder } from '../../model/guest-actions';
+import type { Ticket } from '../../model/ticket';
+import { syncService } from '../../sync-service';
+import { Guest } from './guest';
+import { beginPayment } from './online-payment';
+
+/** Money that guests have paid online is given back by the owner. */
+const BANKER = 'Olivia';
+
+/** Also pays with the phone. Where payment comes first, the order waits for it. */
+export class PayingGuest extends Guest {
+    override async Step(): Promise<void> {
+        if (this._dice.Chance(0.4)) await this._payOnline(openBills(this.data.qrcode!));
+        else await super.Step();
+    }
+
+    protected override async _order(): Promise<Ticket | null> {
+        const ticket = await super._order();
+        if (ticket?.status !== 'PR') return ticket;
+        if (this._dice.Chance(0.4)) await this._payOnline([ticket]);
+        else if (this._dice.Chance(0.7)) await this._ask([ticket]);
+        else resumeGuestOrder(ticket);
+        return ticket;
+    }
+
+    private async _payOnline(open: readonly Ticket[]): Promise<void> {
+        const { name, evening } = this;
+        const tickets = open.filter(ticket => ticket.objid && evening.IsCashier(name, ticket));
+        if (!tickets.length) return;
+        for (const ticket of tickets) evening.Hand(name, ticket);
+        const payment = await beginPayment(tickets, this.device.Run.injector.get(syncService));
+        console.log(
+            `[EVENING] ${name}: ${payment ? 'pays' : 'cannot pay'} online ${tickets.map(({ objref }) => objref).join(', ')}`,
+        );
+        let amount = 0;
+        if (payment) {
+            // The browser leaves the application for the page of the payment.
+            await this.Idle();
+            this.Crash();
+            await payment.End(this.network.Transport, this._dice);
+            amount = await payment.Taken(this._server);
+            await this.Open();
+        }
+        for (const [at, ticket] of tickets.entries()) {
+            if (amount) evening.Take(BANKER, ticket, at ? 0 : amount);
+            else evening.Hand(null, ticket);
+        }
+        if (amount)
+            evening.Confirm(tickets.flatMap(({ products }) => products.filter(({ status }) => status === 'AC')));
+    }
+}

@@ -1,0 +1,35 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { QrCode } from '../../model/qr-code';
+import { requestsOf, settle, type ShownRequest } from '../../model/table-requests';
+import type { Ticket } from '../../model/ticket';
+import type { Colleague } from './colleague';
+
+const ticketsOf = (shown: readonly ShownRequest[]): Ticket[] => [
+    ...new Set(shown.flatMap(({ request, reason }) => (reason && request.ticket) || [])),
+];
+
+/** The tables whose guests wait for somebody who may take or bring the money. */
+export function waitingTables({ place, evening, name }: Colleague): readonly QrCode[] {
+    return place.tables.filter(table => {
+        const shown = requestsOf(table);
+        return shown.length > 0 && ticketsOf(shown).every(ticket => evening.IsCashier(name, ticket));
+    });
+}
+
+/** Somebody reads what the guests of a table ask for, goes there, and settles it as the screen shows it. */
+export async function answerTable(table: QrCode, by: Colleague): Promise<void> {
+    const shown = requestsOf(table);
+    const tickets = ticketsOf(shown);
+    for (const ticket of tickets) by.evening.Hand(by.name, ticket);
+    await wait(by.dice.Below(100));
+    const isSent = await by.data.InTransaction(transaction => {
+        const before = tickets.map(ticket => ({ ticket, isPaid: ticket.IsPaid, owed: Number(ticket.ToRefund) }));
+        const { changed } = settle(shown);
+        for (const { ticket, isPaid, owed } of before) {
+            if (!isPaid && ticket.IsPaid) by.evening.Take(by.name, ticket, ticket.price ?? 0);
+            if (owed && !ticket.ToRefund) by.evening.Take(by.name, ticket, -owed);
+        }
+        for (const object of changed) transaction.SendCommit(object);
+    });
+    if (!isSent) throw new Error(`${by.name}: the answer to a table was refused`);
+}
