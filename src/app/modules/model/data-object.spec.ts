@@ -86,6 +86,17 @@ describe('a new object', () => {
         await product.DoCommit();
         expect(data.committed[0].entrynfo).toMatchObject({ _actn: 'do_insert', name: 'Gilda' });
     });
+
+    it('says what was changed after a restart, since the server may have its first record already', async () => {
+        const product = new Product(null, data);
+        data.storage.AddObject(product);
+        const { relation, _uuid } = { relation: product.Relation, _uuid: product._uuid };
+        const entrynfo = { table: 'PRODUCT', _actn: 'do_insert', _uuid, name: 'Gilda', price: 2 } as const;
+        product.Restore({ relation, entrynfo, requires: {} });
+        product.price = 2.4;
+        await product.DoCommit();
+        expect(data.committed[0]).toMatchObject({ entrynfo: { name: 'Gilda', price: 2.4 }, changed: ['price'] });
+    });
 });
 
 it('keeps a committed value until its record is handed on, whatever rows come meanwhile', async () => {

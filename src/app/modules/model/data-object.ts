@@ -304,7 +304,7 @@ export abstract class DataObject extends RelatedObject {
             this.SetChild(name, known ?? (objid ? this._Placeholder(table, objid) : null));
             if (known && requirement?.intofrom?.to) known._TakeIn(requirement.intofrom.to, this);
         }
-        this._isLoaded = this._inCommit = true;
+        this._isLoaded = this._inCommit = this._isWritten = true;
         if (!this.objid) this._isSent = true;
         if (this._isSent) this._toInsert = false;
         this.DoRefresh(this.table);

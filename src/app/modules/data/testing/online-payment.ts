@@ -14,9 +14,7 @@ interface Page {
 export async function beginPayment(tickets: readonly Ticket[], sync: syncService): Promise<OnlinePayment | null> {
     const ids = tickets.map(({ objid }) => objid).join(',');
     const params = { token: sync.Session.token, action: 'TICKET', tickets: ids };
-    const answer = await sync
-        .DoRequest('paypal/checkout.php', params, null, false)
-        .catch(() => null);
+    const answer = await sync.DoRequest('paypal/checkout.php', params, null, false).catch(() => null);
     return answer?.errorcode === 0 ? new OnlinePayment(answer['redirect'] as Page) : null;
 }
 
