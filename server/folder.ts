@@ -25,10 +25,10 @@ export class DataFolder {
     }
 
     /** Stores a file whole or not at all, whenever the server may be killed. */
-    write(folder: FolderName, name: string, content: string | Uint8Array): void {
+    write(folder: FolderName, name: string | readonly string[], content: string | Uint8Array): void {
         const part = join(this.root, `${randomBytes(8).toString('hex')}.part`);
         writeFileSync(part, content, { mode: 0o600, flush: true });
-        renameSync(part, this.path(folder, name));
+        renameSync(part, this.path(folder, ...[name].flat()));
     }
 
     /** The content of a file, or null when there is none of that name. */

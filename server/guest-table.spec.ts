@@ -237,6 +237,17 @@ describe('the kitchen gets the slip of a guest', () => {
         await expect.poll(slips).toHaveLength(count + 1);
     });
 
+    it('when staff who still had the order have served what went back to the guest', async () => {
+        const count = slips().length;
+        const { objid, products } = await order(guest, 'AC', [pizza]);
+        expect(slips()).toHaveLength(count);
+        const [line] = products as string[];
+        const served = [update('TICKET', objid, { status: 'RD' }), update('TICKETPRODUCT', line, { flags: '1010000' })];
+        await bar.waiter.sync(...served);
+        await expect.poll(slips).toHaveLength(count + 1);
+        expect(await stored('TICKET', objid)).toMatchObject({ status: 'RD' });
+    });
+
     const payOnline = async (tickets: string) => {
         const { redirect } = await guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets });
         const body = new URLSearchParams({ ...redirect.data, end: 'pay' });

@@ -32,7 +32,8 @@ it('a ticket that was paid and opened again is open, also when the answer to the
     await bar.waiter.sync(ticket, line);
     const open = { status: 'AC', payment: null, paidon: null };
     const again = { ...ticket, entrynfo: { ...ticket.entrynfo, ...open }, again: ['status', 'payment', 'paidon'] };
-    await bar.waiter.sync(again, { ...line, entrynfo: { ...line.entrynfo, flags: '1000000' } });
+    const seen = ['', '2027-01-01 12:00:00'];
+    await bar.waiter.sync({ ...again, seen }, { ...line, entrynfo: { ...line.entrynfo, flags: '1000000' } });
     expect(await stored('TICKET', bar.waiter.idOf(ticket))).toMatchObject(open);
 });
 
@@ -133,7 +134,68 @@ it('what comes onto an order while it is paid is asked for on its own, also by w
     );
     const added = insert('TICKETPRODUCT', { ...line('1000000'), ticket: id });
     const edited = update('TICKET', id, { ...paid, status: 'AC', price: '5.00' });
-    await bar.waiter.sync({ ...edited, changed: ['status', 'price'] }, added);
+    await bar.waiter.sync({ ...edited, changed: ['status', 'price'], seen: [''] }, added);
     expect(await stored('TICKET', id)).toMatchObject(paid);
     await expect.poll(async () => (await stored('TICKETPRODUCT', bar.waiter.idOf(added)))['ticket']).not.toBe(id);
+});
+
+/** An open order of two units. */
+async function openOrder(): Promise<{ id: string; units: string[] }> {
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC', price: '5.00' });
+    const units = [0, 1].map(() => {
+        const unit = { product: bar.product, status: 'AC', flags: '1000000', price: '2.50', charge: '2.50' };
+        return insert('TICKETPRODUCT', unit, { ticket: ticket.relation });
+    });
+    await bar.waiter.sync(ticket, ...units);
+    return { id: bar.waiter.idOf(ticket), units: units.map(unit => bar.waiter.idOf(unit)) };
+}
+
+const PAID = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: '00001' };
+const payment = (id: string, more: object, seen: string[]) => ({
+    ...update('TICKET', id, { ...PAID, ...more }),
+    changed: ['status', 'payment', 'paidon', 'flags', 'price'],
+    seen,
+});
+
+it('the money for a unit is owed when it was paid, and returned, by who had not heard that it was off the order', async () => {
+    const { id, units } = await openOrder();
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }));
+    await bar.owner.sync(
+        payment(id, { price: '5.00' }, ['']),
+        update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }),
+        update('TICKETPRODUCT', units[1], { flags: '1000100' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN' });
+});
+
+it('a unit that was taken off one order and paid on another is owed once', async () => {
+    const { id, units } = await openOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const moved = update('TICKETPRODUCT', units[0], { flags: '1000100' });
+    await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
+    await bar.waiter.sync(
+        payment(id, { price: '2.50' }, ['']),
+        update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: '1000001' }),
+        update('TICKETPRODUCT', units[1], { flags: '1000100' }),
+    );
+    await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
+    const owed = [...bar.owner.rows.values()].filter(({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id);
+    expect(owed.map(({ objid }) => objid)).toEqual([units[1]]);
+});
+
+it('an order that was paid, opened again and paid anew holds what was paid last, also when nobody heard the answers', async () => {
+    const { id, units } = await openOrder();
+    const flags = { flags: '1000100' };
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
+    );
+    const again = { paidon: '2027-01-01 12:10:00', price: '2.50' };
+    await bar.waiter.sync(
+        payment(id, again, ['', PAID.paidon]),
+        update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
+        update('TICKETPRODUCT', units[1], flags),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    expect(await stored('TICKET', id)).toMatchObject({ ...PAID, ...again });
 });

@@ -28,6 +28,8 @@ export interface ChangeRecord {
     changed?: string[];
     /** Where all fields count: those that were changed again since an earlier record may have reached the server. */
     again?: string[];
+    /** The payments of a ticket that its sender had heard of when the changes were made. */
+    seen?: string[];
     /** Seconds since 1970 by the server's clock, when the change was handed over. */
     reference?: number;
 }

@@ -43,9 +43,11 @@ export function isStranded(ticket: Row | null, store: Store): boolean {
     return isOver && unitsOf(ticket!, store, 'AC').some(({ flags }) => !isTaken(ticket) || isPaidUnit(flags, ticket));
 }
 
-/** An order that went back to its guest while a device that still had it took the money: now it is sold. */
+/** An order that went back to its guest while a device that still had it took the money, or served it: now it is sold. */
 function isUntold(ticket: Row | null, store: Store): boolean {
-    return isTaken(ticket) && newUnits(store, ticket!.objid).some(({ accepted }) => !accepted);
+    return (
+        (isTaken(ticket) || ticket?.status === 'RD') && newUnits(store, ticket!.objid).some(({ accepted }) => !accepted)
+    );
 }
 
 /** An order from which two devices together have taken all units. */

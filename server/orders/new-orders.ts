@@ -28,7 +28,8 @@ export function takeNewUnits(ticket: Ticket, store: Store): void {
     if (!ORDERED.includes(ticket.status!)) return;
     const open = new Set(newUnits(store, id).flatMap(({ unit, accepted }) => (accepted ? [] : [unit])));
     const ordered = ticket.products.filter(({ status }) => status === 'AC');
-    const added = ordered.filter(({ objid }) => open.has(objid!));
+    // What was served was there to be had.
+    const added = ordered.filter(item => open.has(item.objid!) && !item.HasEvent('RD'));
     if (added.every(item => isToBeHad(ticket, item))) return setAccepted(store, id, true);
     if (added.length === ordered.length) ticket.status = 'PR';
     else for (const item of added) item.status = 'DE';

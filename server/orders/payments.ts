@@ -1,9 +1,8 @@
 import { UnitEvents } from '@wire/flags';
+import { paymentOf } from '@wire/payments';
 import { isStaff, type Caller } from '../rights/caller';
 import type { Row, Store } from '../store/store';
 import { rowOf, type Change } from '../sync/records';
-
-const OPEN: readonly unknown[] = ['AC', 'PP'];
 
 /** The money for the ticket has come, whatever happened to the order after that. A ticket opened again has lost the time. */
 export const isSettled = (ticket: Row | null): boolean =>
@@ -34,21 +33,35 @@ export class Payments {
 
     constructor(changes: readonly Change[], caller: Caller, store: Store) {
         for (const change of changes.filter(({ table }) => table === 'TICKET')) {
-            const { entry, requires, touched } = change;
             const before = rowOf(change, store);
-            if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
+            if (!before || !isStaff(caller.roleAt(before.place as string)) || !('paidon' in change.entry)) continue;
+            const { entry, requires, touched } = change;
             const isCharged = Boolean(entry.account || requires.account);
             if (!isTaken(before)) {
-                if (entry.paidon || isCharged) this.taken.add(before.objid);
+                if ((entry.paidon && writes(change, 'paidon')) || (isCharged && writes(change, 'account'))) {
+                    this.taken.add(before.objid);
+                }
                 continue;
             }
-            // Who put it on an account, and says so again, may not have heard that the customer has paid since.
-            const knows = Boolean(entry.paidon) || (isCharged && !isSettled(before));
-            // Who was adding to the order when the money came may have heard of that since, and still takes it for open.
-            const isAdding = isSettled(before) && touched.includes('status') && OPEN.includes(entry.status);
-            if ((knows && !isAdding) || !('paidon' in entry)) continue;
+            if (!knowsOf(before, change)) {
+                this.unheard.add(before.objid);
+                continue;
+            }
             const isOpened = touched.includes('paidon') || (!isCharged && touched.includes('account'));
-            (isOpened ? this.reopened : this.unheard).add(before.objid);
+            // Its answers were lost: the order was opened again, and paid once more.
+            const isPaidAnew = Boolean(before.paidon && entry.paidon) && entry.paidon !== before.paidon && isOpened;
+            if (isPaidAnew) this.taken.add(before.objid);
+            if (isPaidAnew || (isOpened && !entry.paidon)) this.reopened.add(before.objid);
         }
     }
+}
+
+const writes = ({ changed }: Change, field: string): boolean => changed?.includes(field) ?? true;
+
+/** Whether the sender had heard of a ticket's payment when it changed the ticket. It may have heard of it since. */
+function knowsOf(before: Row, change: Change): boolean {
+    const { entry, seen, touched } = change;
+    const payment = paymentOf(before);
+    const isOwn = paymentOf(entry) === payment && (writes(change, 'paidon') || writes(change, 'account'));
+    return isOwn || (seen?.includes(payment) ?? (Boolean(entry.paidon) || touched.includes('paidon')));
 }

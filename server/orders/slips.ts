@@ -29,10 +29,12 @@ export function printNewUnits(ticket: Ticket, services: Services): void {
     const waiting = new Set(newUnits(store, id).flatMap(({ unit, accepted }) => (accepted ? [unit] : [])));
     const { IsPrepay = false } = ticket.place ?? {};
     if (!waiting.size || (IsPrepay && !ticket.IsPaid && ticket.IsValid)) return;
+    const units = ticket.products.filter(({ objid, status }) => status === 'AC' && waiting.has(objid!));
+    // Its order was cancelled or merged while they came onto it: they are told where it stands again.
+    if (units.length && ticket.IsRecent && !ticket.IsValid) return;
     // The device of staff that takes the money prints what it was paid for.
     const isPrinted = IsPrepay && !ticket.transaction;
     const isDue = !isPrinted && ticket.IsValid && ticket.IsRecent;
-    const units = ticket.products.filter(({ objid, status }) => status !== 'DE' && waiting.has(objid!));
     if (isDue && !printSlips(ticket, units, services)) return;
     forgetNewUnits(store, id);
 }

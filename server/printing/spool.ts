@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, readdirSync, unlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DataFolder } from '../folder';
 import { sealed, withPictures } from './sealed-page';
@@ -25,7 +25,8 @@ export function spoolPage(
     parameters: Readonly<Record<string, string | undefined>>,
     wanted = 1,
 ): boolean {
-    const path = folder.path('spool', printer.replace(/[^\w-]/g, '_').slice(0, 60) || '_');
+    const tray = printer.replace(/[^\w-]/g, '_').slice(0, 60) || '_';
+    const path = folder.path('spool', tray);
     mkdirSync(path, { recursive: true, mode: 0o700 });
     const copies = Math.min(Math.max(wanted || 1, 1), MOST_COPIES);
     // Its order may have got a number meanwhile.
@@ -43,7 +44,7 @@ export function spoolPage(
     const note = Object.entries(parameters).map(([name, value]) => `${name}: ${value ?? ''}`);
     const sheet = sealed(withPictures(page, folder), note);
     for (let copy = 1; copy <= copies; copy++) {
-        writeFileSync(join(path, `${now}-${content}-${source}-${copy}.html`), sheet, { mode: 0o600 });
+        folder.write('spool', [tray, `${now}-${content}-${source}-${copy}.html`], sheet);
     }
     for (const old of kept.slice(0, Math.max(0, kept.length + copies - MOST_PAGES))) unlinkSync(join(path, old));
     return true;

@@ -16,6 +16,8 @@ export interface Change {
     readonly changed: readonly unknown[] | null;
     /** The fields that the sender is known to have changed, also when all are to be stored. */
     readonly touched: readonly unknown[];
+    /** The payments of a ticket that the sender had heard of; null when it does not say. */
+    readonly seen: readonly unknown[] | null;
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
@@ -34,10 +36,10 @@ export function readChange(value: unknown): Change | null {
     const uuid = uuidOf(entry._uuid ?? relation._uuid);
     if (!objid && !uuid) return null;
     const requires = isRecord(value.requires) ? (value.requires as Record<string, Requirement>) : {};
-    const [changed, again] = [value.changed, value.again].map(list =>
+    const [changed, again, seen] = [value.changed, value.again, value.seen].map(list =>
         Array.isArray(list) ? (list as unknown[]) : null,
     );
-    return { table, objid, uuid, entry, requires, changed, touched: changed ?? again ?? [] };
+    return { table, objid, uuid, entry, requires, changed, touched: changed ?? again ?? [], seen };
 }
 
 /** The row that a change is about, as it stands. */

@@ -59,7 +59,7 @@ function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work):
 export const lineRules: Rules = {
     prepare(sent, before, { entry }, { store, payments }) {
         if (!before) return sent;
-        const values = takenOff(sent, before);
+        const values = takenOff(sent, before, entry.status);
         const [known, home] = [before.flags as string | null, store.get('TICKET', before.ticket as string)];
         const isMoved = Boolean(values.ticket) && values.ticket !== before.ticket;
         const goal = isMoved ? store.get('TICKET', values.ticket) : home;
@@ -70,7 +70,7 @@ export const lineRules: Rules = {
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
             if (isMoved) payments.left.add(goal.objid);
-            if (isMoved && isPaid) oweTwice(before.objid, values, store);
+            if (isMoved && isPaid && sent.status !== 'DE') oweTwice(before.objid, values, store);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };
             return { status: values.status, flags: UnitEvents.with(values.flags, events) };
         }
@@ -86,10 +86,12 @@ export const lineRules: Rules = {
  * What was taken off stays off, and keeps what has happened to it, whatever somebody sends who has not heard of it, or sends
  * once more: its money would be given back a second time, or never.
  */
-function takenOff(values: Fields, before: Row): Fields {
+function takenOff(values: Fields, before: Row, sent: unknown): Fields {
     if (before.status !== 'UN' && before.status !== 'DE') return values;
-    // Only who knows that it was owed can have given the money back.
-    const isOwed = before.status === 'UN' && !(values.status === 'DE' && UnitEvents.has(values.flags, 'UN'));
+    const isKnown = (flags: unknown) => UnitEvents.has(flags as string, 'UN');
+    // Only who knows that it was owed can have given the money back. One that was taken off unpaid may have been paid since.
+    const isOwed =
+        before.status === 'UN' ? !(sent === 'DE' && isKnown(values.flags)) : sent === 'UN' && !isKnown(before.flags);
     const status = isOwed ? 'UN' : values.status;
     const all = UnitEvents.all(before.flags as string, values.flags);
     const flags = isOwed ? UnitEvents.with(all, { DE: false }) : all;

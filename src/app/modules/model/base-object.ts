@@ -190,7 +190,7 @@ export abstract class BaseObject {
     /** The names of the fields to store, or null for all. */
     protected abstract get _ChangedFields(): string[] | null;
     /** The local changes are in a record now. */
-    protected abstract _ChangesTaken(): void;
+    protected abstract _ChangesTaken(record: ChangeRecord): void;
 
     private async _CompleteRecord(): Promise<ChangeRecord | null> {
         await this._PrepareChange();
@@ -208,7 +208,7 @@ export abstract class BaseObject {
         if (changed) record.changed = changed;
         if (this._toInsert) this._isSent = true;
         this._toInsert = this._toUpdate = this._toCommit = false;
-        this._ChangesTaken();
+        this._ChangesTaken(record);
         return record;
     }
 }

@@ -195,7 +195,7 @@ export abstract class DataObject extends RelatedObject {
         return [...plain, ...references].filter(({ name }) => this._changed?.has(name)).map(({ wire }) => wire);
     }
 
-    protected _ChangesTaken(): void {
+    protected _ChangesTaken(_record: ChangeRecord): void {
         // Records of earlier commits may still be waiting to be handed on.
         if (this._changed) this._taken = new Set([...(this._taken ?? []), ...this._changed]);
         this._changed = this._refused = null;

@@ -72,7 +72,7 @@ describe('a commit', () => {
     });
 
     it('of a ticket that the server has made room for updates it there, under the number it got', async () => {
-        data.created.push({ objid: '70', orderno: '20270101-5', series: 'S1', invceno: 'T00000041' });
+        data.created.push({ objid: '70', orderno: '20270101-5', series: 'SABC123', invceno: 'T00000041' });
         const ticket = order();
         await ticket.DoCommit();
         expect([ticket.objid, ticket.OrderNo, ticket.invceno]).toEqual(['70', '5', 'T00000041']);
@@ -80,6 +80,13 @@ describe('a commit', () => {
         expect(sent.entrynfo).toMatchObject({ objid: '70', _actn: 'do_update', status: 'AC', price: 3 });
         expect(data.storage.GetByRef('TICKET', '70')).toBe(ticket);
         expect(place.tickets).toContain(ticket);
+    });
+
+    it('leaves the number of another device to the record that it writes there', async () => {
+        data.created.push({ objid: '70', orderno: '20270101-5', series: 'S00000000', invceno: 'T00000041' });
+        const ticket = order();
+        await ticket.DoCommit();
+        expect([ticket.series, ...recordsOf(ticket)]).toEqual(['SABC123', 'F T00000001 3']);
     });
 
     it('without a number to be had records nothing; the next one does', async () => {

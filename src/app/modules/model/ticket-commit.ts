@@ -120,11 +120,12 @@ export class TicketCommit {
     /** Draws the number that a change asks for; false when there is none to be had. */
     private async _number(reason: ChangeReason): Promise<boolean> {
         const ticket = this._ticket;
-        if (ticket.invceno && (reason === 'F' || reason === 'C')) return true;
+        const series = `S${ticket.data.serial}`;
+        // A number that another device has given is recorded there.
+        const isOwn = reason === 'C' || (reason === 'F' && ticket.series === series);
+        if (ticket.invceno && isOwn) return true;
         const first = ticket.IsInvoice ? 'F' : 'T';
         const letter = reason === 'I' ? 'F' : reason === 'F' || reason === 'C' ? first : 'R';
-        // Read in the same step as the number is drawn: the venue may be left before it is there.
-        const series = `S${ticket.data.serial}`;
         const invceno = await ticket.data.NextInvoice(letter);
         if (!invceno) return false;
         ticket.series = series;

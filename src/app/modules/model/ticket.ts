@@ -1,3 +1,5 @@
+import { paymentOf } from '@wire/payments';
+import type { ChangeRecord } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { RECENT_MS } from '@wire/time';
@@ -70,6 +72,8 @@ export class Ticket extends TicketRecords {
     private _dopen_requested = false;
     private _onpay_requested = false;
     private _edits: TicketEdits | null = null;
+    /** The payment that had been heard of here before the ticket was changed: the server may know of another one. */
+    private _payment = '';
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKET', objid, data, options);
@@ -595,6 +599,23 @@ export class Ticket extends TicketRecords {
             if (this.place?.IsPrepay) this.TakeEdits();
         }
         return changed;
+    }
+
+    protected override _OnUpdate(row: Row): void {
+        const isChanged = this.IsLoaded && (this.IsChanged || this._hasChangedItems());
+        if (!isChanged) this._payment = paymentOf(row);
+        super._OnUpdate(row);
+    }
+
+    override Restore(change: ChangeRecord): void {
+        super.Restore(change);
+        this._payment = paymentOf(change.entrynfo);
+    }
+
+    protected override _ChangesTaken(record: ChangeRecord): void {
+        super._ChangesTaken(record);
+        record.seen = [this._payment];
+        this._payment = paymentOf(record.entrynfo);
     }
 
     /** Somebody works on the ticket here. What the server sends has its sums already. */

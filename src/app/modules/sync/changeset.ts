@@ -238,7 +238,8 @@ function replace(list: ChangeRecord[], record: ChangeRecord): void {
 }
 
 /** A server row may have come between the two: what the newer record does not change itself is as the older one says. */
-function takeOver(record: ChangeRecord, { entrynfo, requires, changed, again = [] }: ChangeRecord): void {
+function takeOver(record: ChangeRecord, { entrynfo, requires, changed, again = [], seen }: ChangeRecord): void {
+    if (seen) record.seen = [...new Set([...seen, ...(record.seen ?? [])])];
     const own = record.changed;
     if (!own) return;
     for (const field of changed ?? Object.keys(entrynfo)) {
