@@ -81,6 +81,9 @@ export async function startServer(settings: Settings): Promise<Server> {
         // Behind a web server on this machine all would share one address, and be stopped for the guesses of one.
         trustProxy: 'loopback',
     });
+    let open!: () => void;
+    const ready = new Promise<void>(resolve => (open = resolve));
+    app.addHook('onRequest', () => ready);
     allowOrigins(app, site);
     serveRequests(app, services);
     if (settings.appDir) await serveApplication(app, settings.appDir, site);
@@ -88,11 +91,12 @@ export async function startServer(settings: Settings): Promise<Server> {
     const { port } = app.server.address() as AddressInfo;
     site.url = settings.publicUrl ?? `http://${reachable(settings.host)}:${port}/`;
     store.moveTo(site.root);
-    // A server that was stopped in the middle of an order ends it now.
+    // A server that was stopped in the middle of an order ends it before anybody sees that: it may go back to its guest.
     await checkOrders(
         unchecked(store).map(id => [id, true]),
         services,
     );
+    open();
     printWaiting(services);
     for (const venue of venuesToSign(store)) signOrders(venue, services);
     const endHousekeeping = keepHouse(sessions);
