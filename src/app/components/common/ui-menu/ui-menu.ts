@@ -20,14 +20,14 @@ const PRESSED_MS = 100;
     template: `
         @if (open) {
             <div class="around" [attr.data-id]="area" (click)="onClose.emit()"></div>
-            <div class="zb-menu" [attr.aria-label]="title" role="group" (click)="Later(pressed, close)">
+            <div class="zb-menu" [attr.aria-label]="title" role="group" (click)="OnChosen()">
                 <h3 class="zb-section">{{ title }}</h3>
                 <ng-content />
             </div>
         }
     `,
     styleUrl: './ui-menu.css',
-    host: { '(keydown.escape)': 'onClose.emit()' },
+    host: { '(keydown.escape)': 'onClose.emit()', '(focusout)': 'OnLeave($event)' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiMenu extends languageSupport implements OnChanges {
@@ -38,11 +38,33 @@ export class UiMenu extends languageSupport implements OnChanges {
 
     @Output() readonly onClose = new EventEmitter<void>();
 
-    protected readonly pressed = PRESSED_MS;
-    protected readonly close = () => this.onClose.emit();
     private readonly _element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    /** Where the keyboard was before. */
+    private _before: Element | null = null;
 
     ngOnChanges({ open }: SimpleChanges): void {
-        if (open && this.open) this.Later(0, () => this._element.querySelector<HTMLElement>('.zb-row')?.focus());
+        if (!open) return;
+        if (!this.open) return this._giveBack();
+        this._before = document.activeElement;
+        this.Later(0, () => this._element.querySelector<HTMLElement>('.zb-row')?.focus());
+    }
+
+    /** A dialog that the entry opens gives the keyboard back to where it is now, and the entry will be gone. */
+    protected OnChosen(): void {
+        this._giveBack();
+        this.Later(PRESSED_MS, () => this.onClose.emit());
+    }
+
+    /** What lies under the open menu can't be seen. */
+    protected OnLeave({ relatedTarget }: FocusEvent): void {
+        if (this._before && relatedTarget && !this._element.contains(relatedTarget as Node)) this.onClose.emit();
+    }
+
+    private _giveBack(): void {
+        const { _before } = this;
+        this._before = null;
+        if (_before instanceof HTMLElement && this._element.contains(document.activeElement)) {
+            _before.focus({ preventScroll: true });
+        }
     }
 }

@@ -23,6 +23,8 @@ import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
 import type { ProductDraft } from './product-draft';
 import { UiAdder } from './ui-adder';
 
+const LONG_NAME = 24;
+
 /** How a product of the menu is wanted: its options, its price or weight where they vary, and notes. */
 @Component({
     selector: 'ui-product-options',
@@ -62,6 +64,11 @@ export class UiProductOptions extends languageSupport implements OnChanges {
     protected get canAdd(): boolean {
         if (!this.canadd || this.isUnpriced) return false;
         return !this.isGuest || this.draft.product.IsAvailable;
+    }
+
+    /** What is long to read takes a row of its own. */
+    protected isWide(option: ProductOption): boolean {
+        return this.told.has(option) || (option.name ?? '').length > LONG_NAME;
     }
 
     protected OnDescription(option: ProductOption): void {
