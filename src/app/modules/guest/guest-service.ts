@@ -1,6 +1,8 @@
 import { Injectable, inject } from '@angular/core';
+import { ErrorCode } from '@wire/errors';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
+import { ServiceRequests } from '../data/service-requests';
 import { dataService } from '../data-service';
 import type { AskWaiter } from '../model/ask-waiter';
 import type { DataObject } from '../model/data-object';
@@ -17,12 +19,19 @@ import {
 } from '../model/guest-actions';
 import type { QrCode } from '../model/qr-code';
 import type { Ticket } from '../model/ticket';
-import { syncService } from '../sync-service';
+import { RequestParams, syncService } from '../sync-service';
 import { nearByControl } from './near-by-control';
 
 /** What became of something that a guest sent: the server has it, refused it, or could not be reached yet. */
 export type Outcome = 'sent' | 'refused' | 'waiting';
 
+/** The form with which the browser leaves for the page of an online payment. */
+export interface CheckoutPage {
+    readonly post: string;
+    readonly data: Readonly<Record<string, string>>;
+}
+
+const CHECKOUT = 'paypal/checkout.php';
 const SENT_MS = 2000;
 
 /** Sends what guests at a table do, and tells them what became of it. */
@@ -30,6 +39,7 @@ const SENT_MS = 2000;
 export class guestService {
     private readonly _data = inject(dataService);
     private readonly _sync = inject(syncService);
+    private readonly _requests = inject(ServiceRequests);
     private readonly _near = inject(nearByControl);
     private readonly _toast = inject(toastService);
     private readonly _lang = inject(languageService);
@@ -88,6 +98,19 @@ export class guestService {
         // Where guests pay first, this is what sends the order.
         if (outcome === 'sent' && tickets.some(({ place }) => place?.IsPrepay)) this._tellSent();
         return outcome;
+    }
+
+    /** Prepares the online payment of tickets; null when there can be none now, of which the guest has been told. */
+    async Checkout(tickets: readonly Ticket[], params: RequestParams): Promise<CheckoutPage | null> {
+        // The server asks for what it knows of an order, and nothing comes onto one that is paid.
+        if (!(await this._sync.UploadChanges())) {
+            this._requests.Warn(`@service_request_error_${ErrorCode.NotConnected}`);
+            return null;
+        }
+        const paid = { action: 'TICKET', tickets: tickets.map(({ objid }) => objid).join(',') };
+        const { token } = this._sync.Session;
+        const answer = await this._requests.AskOrTell(CHECKOUT, { params: { token, ...paid, ...params } });
+        return answer && (answer['redirect'] as CheckoutPage);
     }
 
     /** Ends calls of the guest. What staff owe stays. */

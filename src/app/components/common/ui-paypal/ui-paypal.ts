@@ -11,16 +11,9 @@ import {
 import { AppConstants } from '../../../app-constants';
 import { languageSupport } from '../../../modules/common/language-support';
 import { toastService } from '../../../modules/common/toast-service';
-import { ServiceRequests } from '../../../modules/data/service-requests';
+import { type CheckoutPage, guestService } from '../../../modules/guest/guest-service';
 import type { Ticket } from '../../../modules/model/ticket';
-import { RequestParams, syncService } from '../../../modules/sync-service';
-
-const CHECKOUT = 'paypal/checkout.php';
-
-interface Redirect {
-    readonly post: string;
-    readonly data: Readonly<Record<string, string>>;
-}
+import type { RequestParams } from '../../../modules/sync-service';
 
 /** Pays tickets online: the browser leaves the application with a form that the server has prepared. */
 @Component({
@@ -37,8 +30,7 @@ export class UiPaypalTicket extends languageSupport {
     protected readonly busy = signal(false);
     private readonly _form = viewChild.required<ElementRef<HTMLElement>>('ppalform');
     private readonly _document = inject(DOCUMENT);
-    private readonly _requests = inject(ServiceRequests);
-    private readonly _sync = inject(syncService);
+    private readonly _guest = inject(guestService);
     private readonly _toast = inject(toastService);
 
     /** The server can't be asked to be paid for what it does not have yet. */
@@ -51,8 +43,8 @@ export class UiPaypalTicket extends languageSupport {
         this.busy.set(true);
         this._toast.ShowWait();
         try {
-            const answer = await this._requests.AskOrTell(CHECKOUT, { params: this._params });
-            if (answer) this.PayPalRedirect(answer['redirect'] as Redirect);
+            const page = await this._guest.Checkout(this.tickets, this._params);
+            if (page) this.PayPalRedirect(page);
         } finally {
             this._toast.HideWait();
             this.busy.set(false);
@@ -60,7 +52,7 @@ export class UiPaypalTicket extends languageSupport {
     }
 
     /** Values are set as they are, never read as markup. */
-    PayPalRedirect({ post, data }: Redirect): void {
+    PayPalRedirect({ post, data }: CheckoutPage): void {
         const form = this._document.createElement('form');
         Object.assign(form, { method: 'post', action: post, target: '_top' });
         for (const [name, value] of Object.entries(data)) {
@@ -78,10 +70,8 @@ export class UiPaypalTicket extends languageSupport {
 
     private get _params(): RequestParams {
         const address = new URLSearchParams(location.search);
-        const tickets = this.tickets.map(({ objid }) => objid).join(',');
-        const params = { token: this._sync.Session.token, action: 'TICKET', tickets, ...this.args };
-        const known = { validQR: address.get('validQR'), table: address.get('table') };
-        const given = Object.entries({ ...params, ...known }).filter(([, value]) => value !== null);
+        const known = { ...this.args, validQR: address.get('validQR'), table: address.get('table') };
+        const given = Object.entries(known).filter(([, value]) => value !== null);
         return Object.fromEntries(given) as RequestParams;
     }
 }

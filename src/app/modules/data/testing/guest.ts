@@ -30,7 +30,7 @@ export class Guest extends Person {
         else await this._service.Withdraw(this._service.OpenRequests(this.data.qrcode!));
     }
 
-    private get _service(): guestService {
+    protected get _service(): guestService {
         return this.device.Run.injector.get(guestService);
     }
 

@@ -1,26 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Transport } from '../../common/transport';
-import type { Ticket } from '../../model/ticket';
-import type { syncService } from '../../sync-service';
+import type { CheckoutPage } from '../../guest/guest-service';
 import type { Dice } from '../../sync/testing/dice';
 import { AppConstants } from '../../../app-constants';
 
-interface Page {
-    readonly post: string;
-    readonly data: { readonly checkout: string };
-}
-
-/** Null when the server doesn't let these tickets be paid now, or can't be reached. */
-export async function beginPayment(tickets: readonly Ticket[], sync: syncService): Promise<OnlinePayment | null> {
-    const ids = tickets.map(({ objid }) => objid).join(',');
-    const params = { token: sync.Session.token, action: 'TICKET', tickets: ids };
-    const answer = await sync.DoRequest('paypal/checkout.php', params, null, false).catch(() => null);
-    return answer?.errorcode === 0 ? new OnlinePayment(answer['redirect'] as Page) : null;
-}
-
 /** What a guest does on the page that stands in for PayPal. */
-class OnlinePayment {
-    constructor(private readonly _page: Page) {}
+export class OnlinePayment {
+    constructor(private readonly _page: CheckoutPage) {}
 
     /** The guest pays or thinks better of it, may send the page twice or late, or closes it. */
     async End(network: Transport, dice: Dice): Promise<void> {

@@ -1,8 +1,7 @@
 import { openBills, resumeGuestOrder } from '../../model/guest-actions';
 import type { Ticket } from '../../model/ticket';
-import { syncService } from '../../sync-service';
 import { Guest } from './guest';
-import { beginPayment } from './online-payment';
+import { OnlinePayment } from './online-payment';
 
 /** Money that guests have paid online is given back by the owner. */
 const BANKER = 'Olivia';
@@ -28,12 +27,13 @@ export class PayingGuest extends Guest {
         const tickets = open.filter(ticket => ticket.objid && evening.IsCashier(name, ticket));
         if (!tickets.length) return;
         for (const ticket of tickets) evening.Hand(name, ticket);
-        const payment = await beginPayment(tickets, this.device.Run.injector.get(syncService));
+        const page = await this._service.Checkout(tickets, {});
         console.log(
-            `[EVENING] ${name}: ${payment ? 'pays' : 'cannot pay'} online ${tickets.map(({ objref }) => objref).join(', ')}`,
+            `[EVENING] ${name}: ${page ? 'pays' : 'cannot pay'} online ${tickets.map(({ objref }) => objref).join(', ')}`,
         );
         let amount = 0;
-        if (payment) {
+        if (page) {
+            const payment = new OnlinePayment(page);
             // The browser leaves the application for the page of the payment.
             await this.Idle();
             this.Crash();
