@@ -140,6 +140,20 @@ it('tells of a cancelled order under its own title, and of nothing that was take
     ]);
 });
 
+it.each([
+    ['cancelled', (ticket: Ticket) => staff.reject(ticket)],
+    ['given back', (ticket: Ticket) => staff.takeBack(ticket, ...ticket.products)],
+])('where nobody follows the preparation, a paid dish that is %s is not cooked', async (_, end) => {
+    bar.place.SetConfigOption('optionTrackTicket', false);
+    const ticket = await placed(sell('Merluza', 'KIT'));
+    staff.pay(ticket, 'PAYCASH');
+    await bar.send(ticket);
+    end(ticket);
+    await bar.send(ticket);
+    await quiet();
+    expect([paper['cocina'].length, told('cocina', 'Merluza')]).toEqual([2, 0]);
+});
+
 it('prints what waits for a printer that has a new record by then, as when one of its products was saved anew', async () => {
     failures = 1;
     await placed(sell('Merluza', 'KIT'));

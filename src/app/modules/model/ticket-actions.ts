@@ -135,8 +135,7 @@ export function takeBack(ticket: Ticket, ...items: TicketProduct[]): void {
     const status = ticket.IsSettled ? 'UN' : 'DE';
     for (const item of items) {
         item.status = status;
-        // What is ready already concerns neither bar nor kitchen.
-        if (!item.HasEvent('RD')) ticket.CartDel(item, false);
+        if (!item.IsServed) ticket.CartDel(item, false);
     }
     ticket.Reckon();
     askRefund(ticket);

@@ -127,6 +127,11 @@ export class TicketProduct extends TicketProductData {
         return this.status !== 'DE' || (this.HasEvent('PD') && this.HasEvent('UN'));
     }
 
+    /** Bar and kitchen are done with it. Where nobody follows the preparation, only its payment marks it as ready. */
+    get IsServed(): boolean {
+        return this.HasEvent('RD') && !this.ticket?.place?.IsDirect;
+    }
+
     get ToRefund(): boolean {
         return this.status === 'UN';
     }

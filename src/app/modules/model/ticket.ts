@@ -268,8 +268,7 @@ export class Ticket extends TicketRecords {
             return;
         }
         if (!silent) this.OnCancel.next();
-        // What is ready already concerns neither bar nor kitchen.
-        for (const item of this.products) if (item.status === 'AC' && !item.HasEvent('RD')) this.DoChange('del', item);
+        for (const item of this.products) if (item.status === 'AC' && !item.IsServed) this.DoChange('del', item);
         this.status = 'CC';
     }
 
