@@ -67,7 +67,11 @@ export function recolourChart(chart: Chart): void {
 function takeColours(canvas: HTMLCanvasElement): void {
     const style = getComputedStyle(canvas);
     Chart.defaults.font.family = style.fontFamily;
-    Chart.defaults.font.size = 13;
+    // They grow with the letters of the page, as far as there is room between the lines.
+    Chart.defaults.font.size = Math.min(
+        20,
+        (13 / 16) * parseFloat(getComputedStyle(document.documentElement).fontSize),
+    );
     Chart.defaults.color = style.getPropertyValue('--zb-text-2');
     Chart.defaults.borderColor = style.getPropertyValue('--zb-line');
     Chart.defaults.elements.arc.borderColor = style.getPropertyValue('--zb-surface');

@@ -9,7 +9,6 @@ import {
     signal,
     viewChild,
 } from '@angular/core';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { merge } from 'rxjs';
 import { alertService } from '../../../modules/common/alert-service';
 import { languageSupport } from '../../../modules/common/language-support';
@@ -21,7 +20,7 @@ import { PeriodRecord, reportService } from '../../../modules/report-service';
 import { syncService } from '../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../modules/view-service';
 import { IonIcon } from '../../common/icons';
-import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
+import { UiPanelBar } from '../../common/ui-panel-bar/ui-panel-bar';
 import { csvText } from '../common/csv-text';
 import type { ReportScreen } from '../common/report-screen';
 import { UiActivityReport } from '../report-activity/ui-activity-report';
@@ -42,14 +41,13 @@ const PRESSED_MS = 100;
     selector: 'ui-tab-reports',
     imports: [
         IonIcon,
-        IonMenuButton,
         ReportPeriod,
         UiActivityReport,
         UiClientsReport,
         UiIncomeReport,
         UiMonthlyReport,
+        UiPanelBar,
         UiProductsReport,
-        UiTitleBar,
     ],
     templateUrl: './tab-reports.html',
     styleUrl: './tab-reports.css',

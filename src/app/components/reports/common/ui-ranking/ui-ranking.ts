@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import type { ChartConfiguration } from 'chart.js';
+import { languageSupport } from '../../../../modules/common/language-support';
 
 /** What came first: name, bar and figure, one below the other. */
 @Component({
@@ -12,13 +13,15 @@ import type { ChartConfiguration } from 'chart.js';
                     <i [style.width.%]="row.part"></i>
                     <b>{{ row.figure }}</b>
                 </li>
+            } @empty {
+                <li class="none">{{ tr('@place_reports_empty') }}</li>
             }
         </ol>
     `,
     styleUrl: './ui-ranking.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiRanking {
+export class UiRanking extends languageSupport {
     /** Bars, the longest first. */
     readonly chart = input.required<ChartConfiguration>();
     readonly figure = input<(value: number) => string>(String);

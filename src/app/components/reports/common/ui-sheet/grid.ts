@@ -16,6 +16,7 @@ import {
     RowStyleModule,
     TextFilterModule,
     createGrid,
+    createPart,
     themeQuartz,
 } from 'ag-grid-community';
 import { TimeSlice } from '../../../../modules/store/time-slice';
@@ -41,8 +42,18 @@ const PAGE_SIZE = 30;
 /** More rows than these come in steps, between which the page stays free. */
 const STEP = 2000;
 
+/** Pages turn under a finger, and what has no room beside the buttons stands above them. */
+const paging = createPart({
+    css: `
+        .ag-paging-panel { height: auto; }
+        .ag-paging-panel-content { flex: 1; flex-wrap: wrap; gap: 0 16px; min-width: 0; }
+        .ag-paging-page-summary-panel { gap: 0; }
+        .ag-paging-button { display: grid; place-items: center; width: 44px; height: 44px; }
+    `,
+});
+
 /** Colours are tokens, so the grid follows the theme by itself. */
-const theme = themeQuartz.withParams({
+const theme = themeQuartz.withPart(paging).withParams({
     accentColor: 'var(--zb-blue)',
     autoHeightMinBodyHeight: 44,
     backgroundColor: 'var(--zb-surface)',
