@@ -5,7 +5,7 @@ import { Subscription, filter, firstValueFrom, map, merge, race, timer } from 'r
 import { alertService } from './common/alert-service';
 import { languageService } from './common/language-service';
 import { dataService } from './data-service';
-import { slipBlocks, slipHead, slipMarkup, takeChanges } from './model/order-slip';
+import { slipBlocks, slipHead, slipLog, slipMarkup, takeChanges } from './model/order-slip';
 import type { Place } from './model/place';
 import type { Printer } from './model/printed-page';
 import type { Ticket } from './model/ticket';
@@ -92,10 +92,12 @@ export class slipService implements OnDestroy {
         });
         if (!added.length) return;
         ticket.istold = true;
-        console.log(`[TICKET CHANGE] ${head.order}: ${added.length} slips`);
         for (const { id } of added) this._tickets.set(id, ticket);
         this._keep([...this._slips, ...added]);
-        void this._number(ticket).then(() => this._sendAll(ticket.place!));
+        void this._number(ticket).then(() => {
+            console.log(slipLog({ ...head, order: ticket.orderno ?? '' }, SOURCE, added));
+            this._sendAll(ticket.place!);
+        });
     }
 
     /** The printers are there again, or the network, or the venue. */

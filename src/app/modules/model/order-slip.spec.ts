@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { slipBlocks, slipHead, slipMarkup, type SlipPrinter } from './order-slip';
+import { slipBlocks, slipHead, slipLog, slipMarkup, type SlipPrinter } from './order-slip';
 import { openBar } from './testing/test-bar';
 
 it('each printer gets what is prepared there, like units on one line, and nobody else hears of it', () => {
@@ -35,6 +35,14 @@ it('each printer gets what is prepared there, like units on one line, and nobody
     expect(head).toMatchObject({ isnew: true, table: '12', date: '5/3/2026', time: '09:05' });
     const markup = slipMarkup('1', head, blocks.get(printers[2])!, key => key);
     expect(markup).toContain('2 x Merluza &lt;2&gt;');
+    const log = slipLog(head, 'orders', [{ printer: 'cocina', block: blocks.get(printers[2])! }]);
+    expect(log.split(/\n {16}/)).toEqual([
+        '[TICKET CHANGE] TICKET CREATED ()',
+        'COMPONENT: [orders]',
+        'DEVICE: [cocina]',
+        '+ 2 x Merluza <2>',
+        '+ 1 x Merluza <2>',
+    ]);
     expect(markup).toMatch(/newticket.*Sin ajo.*newitems/s);
     expect(slipMarkup('1', { ...head, toccl: true }, blocks.get(printers[2])!, key => key)).not.toContain('Sin ajo');
 });

@@ -146,6 +146,22 @@ function slipLine(item: TicketProduct): SlipLine {
     return { product: name ?? '', code: code ?? null, options, comments, weight };
 }
 
+/** Who was told what, as the log of the device has it: it is read when a dish did not come. */
+export function slipLog(
+    { toccl, isnew, order }: SlipHead,
+    source: string,
+    slips: readonly { readonly printer: string; readonly block: SlipBlock }[],
+): string {
+    const known = isnew ? 'CREATED' : 'UPDATED';
+    const listed = (sign: string, lines: readonly GroupedLine[]) =>
+        lines.map(({ count, value }) => `${sign} ${count} x ${value.product}`);
+    const lines = slips.flatMap(({ printer, block: { toInsert, toDelete } }) => {
+        return [`DEVICE: [${printer}]`, ...listed('+', toInsert), ...listed('-', toDelete)];
+    });
+    const title = `[TICKET CHANGE] TICKET ${toccl ? 'CANCELATION' : known} (${order})`;
+    return [title, `COMPONENT: [${source}]`, ...lines].join(`\n${' '.repeat(16)}`);
+}
+
 type Texts = (key: string) => string;
 
 const row = (...cells: string[]) => `<tr>${cells.join('')}</tr>`;

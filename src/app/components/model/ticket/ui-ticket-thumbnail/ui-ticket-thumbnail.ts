@@ -70,7 +70,6 @@ export class UiTicketThumbnail extends languageSupport {
     PrintTicket(event: Event): void {
         event.stopPropagation();
         this.ticket.DoPrint();
-        (event.currentTarget as HTMLElement).parentElement!.scrollTo({ left: 0, behavior: 'smooth' });
     }
 
     private _moment(moment: Date): string {
