@@ -72,7 +72,11 @@ export async function longestStep(browser: Browser, work: () => Promise<void>): 
     const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
     await rm(trace, { force: true });
     const thread = ({ pid, tid }: TraceEvent) => `${pid}.${tid}`;
-    const pages = new Set(traceEvents.filter(({ args }) => args.name === 'CrRendererMain').map(thread));
+    // The browser draws its own surface in renderers as well, which have names of their own.
+    const renderers = traceEvents.filter(({ name, args }) => name === 'process_name' && args.name === 'Renderer');
+    const processes = new Set(renderers.map(({ pid }) => pid));
+    const mains = traceEvents.filter(({ pid, args }) => args.name === 'CrRendererMain' && processes.has(pid));
+    const pages = new Set(mains.map(thread));
     const steps = traceEvents.filter(event => event.name.endsWith('RunTask') && pages.has(thread(event)));
     if (!steps.length) throw new Error('the browser told of no steps');
     return Math.round(steps.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur), 0) / 1000);

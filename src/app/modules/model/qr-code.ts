@@ -103,10 +103,10 @@ export class QrCode extends QrCodeData {
     }
 
     get IsBusy(): boolean {
-        // The age is asked first: a table has hundreds of old tickets, and the rest looks at all of their units.
-        return this.tickets.some(
-            ticket => ticket.IsRecent && ticket.IsValid && Boolean(ticket.ToPrepare || ticket.ToPayment),
-        );
+        // A table has hundreds of old tickets: they are not put in order, and asked for nothing but their age.
+        const isOpen = (ticket: Ticket) =>
+            ticket.IsRecent && ticket.qrcode === this && ticket.IsValid && (ticket.ToPrepare || ticket.ToPayment);
+        return this._lists['tickets']?.Some(ticket => isOpen(ticket as Ticket)) ?? false;
     }
 
     /** Somebody at the table is waiting for the staff. */

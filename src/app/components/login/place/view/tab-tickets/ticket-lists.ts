@@ -70,10 +70,15 @@ export class TicketLists {
     Update(tickets: readonly Ticket[]): boolean {
         const end = performance.now() + STEP_MS;
         const known: Ticket[] = [];
+        let isLate = false;
         for (let at = tickets.length - 1; at >= 0; at--) {
             const ticket = tickets[at];
-            if (this._facts.get(ticket)?.state !== stateOf(ticket)) {
-                if (performance.now() > end) continue;
+            const facts = this._facts.get(ticket);
+            // To read the state of one that nobody has looked at yet is most of the work.
+            if (isLate && !facts) continue;
+            if (facts?.state !== stateOf(ticket)) {
+                isLate ||= performance.now() > end;
+                if (isLate) continue;
                 this._learn(ticket);
             }
             known.push(ticket);
