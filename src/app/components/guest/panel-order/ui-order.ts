@@ -14,6 +14,7 @@ import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiHidden } from '../../common/ui-hidden/ui-hidden';
 import { UiSearch } from '../../common/ui-search/ui-search';
+import { UiSoon } from '../../common/ui-soon/ui-soon';
 import { ProductMenu } from '../../model/product/menu/product-menu';
 import { orderableIn } from '../../model/product/ui-product-thumbnail/card-counts';
 import { UiProductThumbnail } from '../../model/product/ui-product-thumbnail/ui-product-thumbnail';
@@ -38,6 +39,7 @@ const TOAST_MS = 2000;
         UiProductThumbnail,
         UiProductView,
         UiSearch,
+        UiSoon,
         UiTicketCart,
     ],
     templateUrl: './ui-order.html',

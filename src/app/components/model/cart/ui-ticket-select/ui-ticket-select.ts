@@ -23,6 +23,7 @@ import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { UiSearch } from '../../../common/ui-search/ui-search';
+import { UiSoon } from '../../../common/ui-soon/ui-soon';
 import { ProductMenu } from '../../product/menu/product-menu';
 import { askAmount } from '../../product/ui-amount-modal/ask-amount';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
@@ -45,6 +46,7 @@ const loadSearch = () =>
         UiHidden,
         UiProductThumbnail,
         UiSearch,
+        UiSoon,
         UiTicketFooter,
     ],
     templateUrl: './ui-ticket-select.html',

@@ -26,6 +26,7 @@ import type { ProductOption } from '../../../../modules/model/product-option';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
+import { UiSoon } from '../../../common/ui-soon/ui-soon';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
 import { PickedProducts, ProductLink } from './picked-products';
 
@@ -41,7 +42,7 @@ interface Level {
  */
 @Component({
     selector: 'ui-product-select',
-    imports: [IonIcon, UiImage, UiPanelBar, UiProductThumbnail],
+    imports: [IonIcon, UiImage, UiPanelBar, UiProductThumbnail, UiSoon],
     templateUrl: './ui-product-select.html',
     styleUrl: './ui-product-select.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

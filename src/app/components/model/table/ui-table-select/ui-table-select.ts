@@ -7,13 +7,14 @@ import type { PlaceArea } from '../../../../modules/model/place-area';
 import { type QrCode, byNumber } from '../../../../modules/model/qr-code';
 import { viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
+import { UiSoon } from '../../../common/ui-soon/ui-soon';
 import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
 import { UiTableThumbnail } from '../ui-table-thumbnail/ui-table-thumbnail';
 
 /** Chooses tables of the venue, for an area or for a supplement. Its host applies the choice. */
 @Component({
     selector: 'ui-table-select',
-    imports: [IonIcon, UiTableThumbnail, UiTitleBar],
+    imports: [IonIcon, UiSoon, UiTableThumbnail, UiTitleBar],
     templateUrl: './ui-table-select.html',
     styleUrl: './ui-table-select.css',
     host: { '[class.bare]': '!view.Scrollbar' },

@@ -25,18 +25,15 @@ import { settleCatalogue } from '../../../../../modules/model/shared-catalogue';
 import type { User } from '../../../../../modules/model/user';
 import { PanelRequest, viewService } from '../../../../../modules/view-service';
 import { IonIcon } from '../../../../common/staff-icons';
+import { UiHidden } from '../../../../common/ui-hidden/ui-hidden';
 import { UiMenu } from '../../../../common/ui-menu/ui-menu';
 import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
 import { UiSearch } from '../../../../common/ui-search/ui-search';
+import { UiSoon } from '../../../../common/ui-soon/ui-soon';
 import { UiProductThumbnail } from '../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
 import { CatalogueLevels } from './catalogue-levels';
 import { ProductSorting } from './product-sorting';
 import { UiProductSort } from './ui-product-sort/ui-product-sort';
-
-/** As many cards as fill a large screen are drawn at once, the others behind them a moment later. */
-const FIRST = 40;
-const BATCH = 60;
-const BATCH_MS = 50;
 
 /** A group that was entered, and how far the list above it was scrolled. */
 interface Entered {
@@ -48,7 +45,18 @@ const TOP: Entered = { group: null, offset: 0 };
 /** What the venue sells: its owner opens, adds and sorts it, and everybody may look a thing up. */
 @Component({
     selector: 'ui-tab-products',
-    imports: [CdkScrollable, FormsModule, IonIcon, UiMenu, UiPanelBar, UiProductSort, UiProductThumbnail, UiSearch],
+    imports: [
+        CdkScrollable,
+        FormsModule,
+        IonIcon,
+        UiHidden,
+        UiMenu,
+        UiPanelBar,
+        UiProductSort,
+        UiProductThumbnail,
+        UiSearch,
+        UiSoon,
+    ],
     templateUrl: './tab-products.html',
     styleUrl: './tab-products.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -70,11 +78,11 @@ export class TabProducts extends languageSupport implements OnChanges {
 
     protected readonly menu = signal(false);
     protected readonly searched = signal('');
-    protected readonly shown = signal(FIRST);
     /** Outlives the sorting, for what was refused at its end. */
     protected readonly moves = new ProductSorting(this._data);
     private _levels: CatalogueLevels | null = null;
-    private _stack: readonly Entered[] = [TOP];
+    /** Those above the one in view stay drawn: the way back is short. */
+    protected stack: readonly Entered[] = [TOP];
     private _found: ReadonlySet<Product> = new Set();
     private _showAll = false;
     private _sorting = false;
@@ -106,19 +114,19 @@ export class TabProducts extends languageSupport implements OnChanges {
         settleCatalogue(this.place);
         this._levels = null;
         // A group that was saved or removed meanwhile can't be stood in any longer.
-        const gone = this._stack.findLastIndex(({ group }) => !this.levels.Has(group));
-        this._stack = this._stack.slice(gone + 1);
+        const gone = this.stack.findLastIndex(({ group }) => !this.levels.Has(group));
+        this.stack = this.stack.slice(gone + 1);
         this._search();
     }
 
     // Groups
 
     get Parent(): Product | null {
-        return this._stack[0].group;
+        return this.stack[0].group;
     }
 
     get hasParent(): boolean {
-        return this._stack.length > 1;
+        return this.stack.length > 1;
     }
 
     protected get title(): string {
@@ -134,7 +142,11 @@ export class TabProducts extends languageSupport implements OnChanges {
     }
 
     get Visible(): readonly Product[] {
-        return this.levels.Of(this.Parent).filter(product => this.IsVisible(product));
+        return this.VisibleIn(this.Parent);
+    }
+
+    protected VisibleIn(group: Product | null): readonly Product[] {
+        return this.levels.Of(group).filter(product => this.IsVisible(product));
     }
 
     IsVisible(product: Product): boolean {
@@ -144,7 +156,7 @@ export class TabProducts extends languageSupport implements OnChanges {
 
     OnSelect(product: Product): void {
         if (!product.isgroup) return this.OnEdit(product);
-        this._enter([{ group: product, offset: this._body?.nativeElement.scrollTop ?? 0 }, ...this._stack]);
+        this._enter([{ group: product, offset: this._body?.nativeElement.scrollTop ?? 0 }, ...this.stack]);
     }
 
     MoveHome(): void {
@@ -152,25 +164,14 @@ export class TabProducts extends languageSupport implements OnChanges {
     }
 
     MoveBack(): void {
-        const [{ offset }, ...stack] = this._stack;
+        const [{ offset }, ...stack] = this.stack;
         this._enter(stack, offset);
     }
 
     private _enter(stack: readonly Entered[], offset = 0): void {
-        this._stack = stack;
-        this.shown.set(offset ? Infinity : FIRST);
+        this.stack = stack;
         this.Later(0, () => this._body && (this._body.nativeElement.scrollTop = offset));
-        this._drawMore();
-    }
-
-    /** The rest of a long list follows while the first cards can be tapped already. */
-    private _drawMore(): void {
         this.Redraw();
-        if (this.shown() >= this.Visible.length) return;
-        this.Later(BATCH_MS, () => {
-            this.shown.update(count => count + BATCH);
-            this._drawMore();
-        });
     }
 
     // Searching
@@ -189,8 +190,8 @@ export class TabProducts extends languageSupport implements OnChanges {
         const text = this.searched();
         this._found = new Set(text ? this.place.ProductSearch(text) : []);
         // What was found lies in other groups: the way to it begins at the top.
-        if (this._found.size && !this.Visible.length) this._stack = [TOP];
-        this._drawMore();
+        if (this._found.size && !this.Visible.length) this.stack = [TOP];
+        this.Redraw();
     }
 
     // The shared catalogue
@@ -201,7 +202,7 @@ export class TabProducts extends languageSupport implements OnChanges {
 
     set ShowAll(shown: boolean) {
         this._showAll = shown;
-        this._drawMore();
+        this.Redraw();
     }
 
     async OnShowCatalog(): Promise<void> {
@@ -248,8 +249,8 @@ export class TabProducts extends languageSupport implements OnChanges {
     protected OnMoved(group: Product | null): void {
         this._levels = null;
         if (group === this.Parent) return this.Redraw();
-        const known = this._stack.findIndex(entered => entered.group === group);
-        this._enter(known >= 0 ? this._stack.slice(known) : [{ group, offset: 0 }, ...this._stack]);
+        const known = this.stack.findIndex(entered => entered.group === group);
+        this._enter(known >= 0 ? this.stack.slice(known) : [{ group, offset: 0 }, ...this.stack]);
     }
 
     // Editing

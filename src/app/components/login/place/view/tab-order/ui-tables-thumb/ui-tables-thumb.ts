@@ -6,13 +6,14 @@ import type { AskWaiter } from '../../../../../../modules/model/ask-waiter';
 import type { Place } from '../../../../../../modules/model/place';
 import { type QrCode, byNumber } from '../../../../../../modules/model/qr-code';
 import { PanelRequest, viewService } from '../../../../../../modules/view-service';
+import { UiSoon } from '../../../../../common/ui-soon/ui-soon';
 import { UiTableThumbnail } from '../../../../../model/table/ui-table-thumbnail/ui-table-thumbnail';
 import { openTable, openTicket } from '../open-table';
 
 /** All tables of the venue as cards, after the bar's order and the search by number. */
 @Component({
     selector: 'ui-tables-thumb',
-    imports: [UiTableThumbnail],
+    imports: [UiSoon, UiTableThumbnail],
     templateUrl: './ui-tables-thumb.html',
     styleUrl: './ui-tables-thumb.css',
     host: { '[class.bare]': '!view.Scrollbar' },
