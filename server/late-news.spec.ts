@@ -199,3 +199,28 @@ it('an order that was paid, opened again and paid anew holds what was paid last,
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
     expect(await stored('TICKET', id)).toMatchObject({ ...PAID, ...again });
 });
+
+it('an order on an account owes nothing for what others, who had not heard of it, have taken off', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const { id, units } = await openOrder();
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    const marks = { flags: '1001000' };
+    const charged = update('TICKET', id, { ...charge, paidon: null });
+    await bar.owner.sync(charged, ...units.map(unit => update('TICKETPRODUCT', unit, marks)));
+    const off = { status: 'DE', flags: '1000001' };
+    const owed = async () => {
+        const { status, price } = await stored('TICKET', id);
+        return [status, price];
+    };
+    const take = (unit: string, status: string) =>
+        bar.waiter.sync(
+            { ...update('TICKET', id, { status, price: '0', paidon: null }), changed: ['status', 'price'], seen: [''] },
+            update('TICKETPRODUCT', unit, off),
+        );
+    await take(units[0], 'AC');
+    await expect.poll(owed).toEqual(['PP', '2.50']);
+    await take(units[1], 'DE');
+    await expect.poll(owed).toEqual(['DE', '0.00']);
+    expect(await stored('TICKET', id)).toMatchObject({ account: null });
+});

@@ -44,6 +44,18 @@ describe('an upload', () => {
         expect(news.map(({ table, objid }) => table + objid)).toEqual([`SESSION${session.objid}`]);
     });
 
+    it('that comes after a later one of its page changes nothing: what it brings has been sent again', async () => {
+        const price = async (value: string, turn: string) => {
+            const news = [update('PRODUCT', bar.product, { price: value })];
+            await owner.device.ask('model/synchronize.php', { place, timestamp: 0, turn }, news);
+            await owner.catchUp();
+            return owner.rows.get(`PRODUCT${bar.product}`)!.price;
+        };
+        expect(await price('2.60', 'page.2')).toBe('2.60');
+        expect(await price('2.70', 'page.1')).toBe('2.60');
+        expect(await price('2.50', 'reloaded.1')).toBe('2.50');
+    });
+
     it('finds an object of an earlier request by the identifier of its device', async () => {
         const category = insert('CATEGORY', { product: bar.product, name: 'Vaso', type: 'SINGLE' });
         await owner.sync(category);

@@ -52,7 +52,7 @@ function isUntold(ticket: Row | null, store: Store): boolean {
 
 /** An order from which two devices together have taken all units. */
 export function isEmptied(ticket: Row | null, store: Store): boolean {
-    if (!ticket || isTaken(ticket) || ['PA', 'PR', 'CC', 'DE'].includes(ticket.status as string)) return false;
+    if (!ticket || isSettled(ticket) || ['PA', 'PR', 'CC', 'DE'].includes(ticket.status as string)) return false;
     return !store.find('TICKETPRODUCT', { ticket: ticket.objid }).some(({ status }) => status !== 'DE');
 }
 
@@ -77,17 +77,17 @@ export function dropLateExtras(
  */
 export function mergedTickets(
     changed: readonly { table: TableName; objid: string }[],
-    { left }: Payments,
+    { doubtful }: Payments,
     store: Store,
 ): string[] {
     const tickets = changed
         .filter(({ table }) => PARTS.has(table))
         .map(({ table, objid }) => store.ticketOf(table, objid));
-    return [...new Set([...tickets, ...left])]
+    return [...new Set([...tickets, ...doubtful])]
         .filter(id => id !== null)
         .filter(id => {
             const ticket = store.get('TICKET', id);
-            if (left.has(id) || (isEmptied(ticket, store) && (ticket!.products as string[]).length)) return true;
+            if (doubtful.has(id) || (isEmptied(ticket, store) && (ticket!.products as string[]).length)) return true;
             if (lateUnits(ticket, store).length || lostUnits(ticket, store).length) return true;
             if (keepsCharge(ticket, store) || isUntold(ticket, store)) return true;
             return isStranded(ticket, store) || !isSummedUp(ticket, store) || !isInvoiced(ticket, store);

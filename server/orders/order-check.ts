@@ -1,6 +1,7 @@
 import { UnitEvents } from '@wire/flags';
 import { setImmediate as pause } from 'node:timers/promises';
 import { Ticket } from '../../src/app/modules/model/ticket';
+import { closeIfEmpty } from '../../src/app/modules/model/ticket-actions';
 import { TicketCommit } from '../../src/app/modules/model/ticket-commit';
 import type { Services } from '../answer';
 import { markChecked, markPriced, markUnchecked } from '../store/guest-orders';
@@ -39,7 +40,7 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
             const { ticket, data } = openTicket(row, services);
             const part = partOff(ticket, services);
             ticket.FieldChanged('price');
-            if (isEmptied(row, services.store)) ticket.status = 'DE';
+            if (isEmptied(row, services.store)) closeIfEmpty(ticket);
             const isBack = isStranded(row, services.store);
             // Its money stands: that is no new payment.
             if (isBack && isTaken(row)) ticket.Data = { status: isSettled(row) ? 'PD' : 'PP' };

@@ -1,6 +1,7 @@
 import { UnitEvents } from '@wire/flags';
 import { paymentOf } from '@wire/payments';
 import { isStaff, type Caller } from '../rights/caller';
+import { lastChange } from '../store/last-change';
 import type { Row, Store } from '../store/store';
 import { rowOf, type Change } from '../sync/records';
 
@@ -28,13 +29,16 @@ export class Payments {
     readonly reopened = new Set<string>();
     /** Tickets that the sender has taken the money for. */
     readonly taken = new Set<string>();
-    /** Tickets that units have left, or could not come to: some device may still count on them. */
-    readonly left = new Set<string>();
+    /** Tickets that have to be added up anew: some device counts on units that are gone, or without those that came. */
+    readonly doubtful = new Set<string>();
 
-    constructor(changes: readonly Change[], caller: Caller, store: Store) {
+    /** `since` is when the sender last heard of anything. */
+    constructor(changes: readonly Change[], caller: Caller, store: Store, since: number) {
         for (const change of changes.filter(({ table }) => table === 'TICKET')) {
             const before = rowOf(change, store);
-            if (!before || !isStaff(caller.roleAt(before.place as string)) || !('paidon' in change.entry)) continue;
+            if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
+            if (lastChange(store, before.objid) > since) this.doubtful.add(before.objid);
+            if (!('paidon' in change.entry)) continue;
             const { entry, requires, touched } = change;
             const isCharged = Boolean(entry.account || requires.account);
             if (!isTaken(before)) {

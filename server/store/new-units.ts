@@ -27,6 +27,11 @@ export function setAccepted(store: Store, ticket: string, accepted: boolean): vo
     store.sql(sql).run(Number(accepted), Number(ticket));
 }
 
+/** Whether that changed something. */
+export function acceptUnit(store: Store, unit: string): boolean {
+    return store.sql(`UPDATE new_unit SET accepted = 1 WHERE unit = ? AND accepted = 0`).run(Number(unit)).changes > 0;
+}
+
 export function forgetNewUnits(store: Store, ticket: string): void {
     const sql = `DELETE FROM new_unit WHERE unit IN (SELECT objid FROM TICKETPRODUCT WHERE ticket = ?)`;
     store.sql(sql).run(Number(ticket));

@@ -47,15 +47,21 @@ export interface Work extends Services {
 
 /**
  * Applies the changes of one request in their order and in one transaction. One that may not count is left out and
- * named: refusing the whole request would make the device send the same list again for ever.
+ * named: refusing the whole request would make the device send the same list again for ever. The sender has heard of what
+ * happened until `since`.
  */
-export function applyChanges(records: readonly unknown[], caller: Caller, services: Services): Applied {
+export function applyChanges(
+    records: readonly unknown[],
+    caller: Caller,
+    services: Services,
+    since = Infinity,
+): Applied {
     const applied: Applied = { echoes: [], refused: [], orders: new Map(), merged: [], after: [] };
     if (records.length === 0) return applied;
     const changes = records.map(readChange).filter(change => change !== null);
     if (changes.length < records.length) console.warn('[SYNC] left out an entry that is no change');
     services.store.write(() => {
-        const payments = new Payments(changes, caller, services.store);
+        const payments = new Payments(changes, caller, services.store, since);
         const overtaken = new Overtaken(changes, services.store);
         const work: Work = { ...services, caller, payments, overtaken, after: applied.after };
         for (const change of changes) {

@@ -68,6 +68,8 @@ export class Connection {
 /** The devices that follow the server, by session. */
 export class Connections {
     private readonly _open = new Map<string, Connection>();
+    /** The last request of each page with the application. */
+    private readonly _turns = new Map<string, { turn: number; at: number }>();
     private readonly _closed = new Map<string, { session: string; at: number }>();
     private _count = 0;
     private _stopped = false;
@@ -94,6 +96,18 @@ export class Connections {
     close(session: string): boolean {
         this._open.get(session)?.end();
         return this._open.delete(session);
+    }
+
+    /** Whether a later request of the same page has come already: the page has given this one up, and sent it again. */
+    isLate(session: string, turn: string | undefined): boolean {
+        const [, page, count] = /^([\w-]{1,40})\.(\d{1,9})$/.exec(turn ?? '') ?? [];
+        if (!page) return false;
+        const now = Date.now();
+        for (const [key, { at }] of this._turns) if (now - at > FORGET) this._turns.delete(key);
+        const key = `${session} ${page}`;
+        const last = this._turns.get(key)?.turn ?? 0;
+        this._turns.set(key, { turn: Math.max(last, Number(count)), at: now });
+        return Number(count) < last;
     }
 
     /** Remembers which session a device has left on purpose. */

@@ -7,6 +7,7 @@ import { mayOrder } from '../orders/order-limit';
 import { isPaidUnit, isTaken } from '../orders/payments';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
+import { acceptUnit } from '../store/new-units';
 import { GUEST_SERIES } from '../store/numbers';
 import type { Row, Store } from '../store/store';
 import { BadValue } from '../store/values';
@@ -57,7 +58,7 @@ function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work):
 
 /** What was paid stays on its ticket, at the price that it was paid with. Nothing that was not comes onto a paid ticket. */
 export const lineRules: Rules = {
-    prepare(sent, before, { entry }, { store, payments }) {
+    prepare(sent, before, { entry }, { store, payments, caller }) {
         if (!before) return sent;
         const values = takenOff(sent, before, entry.status);
         const [known, home] = [before.flags as string | null, store.get('TICKET', before.ticket as string)];
@@ -65,17 +66,25 @@ export const lineRules: Rules = {
         const goal = isMoved ? store.get('TICKET', values.ticket) : home;
         if (!home || !goal) return values;
         // The sender's sums hold a unit that another device has taken off.
-        if (before.status !== 'AC' && entry.status === 'AC') payments.left.add(goal.objid);
+        if (before.status !== 'AC' && entry.status === 'AC') payments.doubtful.add(goal.objid);
         const isPaid = payments.taken.has(goal.objid) || isPaidUnit(sent.flags, goal);
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
-            if (isMoved) payments.left.add(goal.objid);
+            if (isMoved) payments.doubtful.add(goal.objid);
             if (isMoved && isPaid && sent.status !== 'DE') oweTwice(before.objid, values, store);
+            const status = values.status ?? (before.status as string);
+            if (status !== before.status) payments.doubtful.add(home.objid);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };
-            return { status: values.status, flags: UnitEvents.with(values.flags, events) };
+            return { status, flags: UnitEvents.with(values.flags, events) };
         }
         if (isMoved && !isPaid && isTaken(goal)) return { ...values, ticket: home.objid };
-        if (isMoved) payments.left.add(home.objid);
+        if (isMoved) {
+            payments.doubtful.add(home.objid);
+            // It went back to its guest before this device, which had put it onto another order, heard of that.
+            if (isStaff(caller.roleAt(goal.place as string)) && acceptUnit(store, before.objid)) {
+                payments.doubtful.add(goal.objid);
+            }
+        }
         // One that is being paid stays ready, also for a device that has not heard that it is.
         const isReady = isPaid && UnitEvents.has(known, 'RD');
         return isReady ? { ...values, flags: UnitEvents.with(values.flags, { RD: true }) } : values;

@@ -19,8 +19,8 @@ export const synchronize: Handler<SessionCall> = async call => {
     if (query.access !== undefined) caller.access = query.access;
     const target: Target = { place: query.place ?? null, table: query.table ?? null };
     readerFor(call, target);
-    const records = recordsOf(call);
-    const applied = applyChanges(records, caller, call);
+    const records = connections.isLate(caller.session, query.turn) ? [] : recordsOf(call);
+    const applied = applyChanges(records, caller, call, heardOf(call));
     if (applied.orders.size) await checkOrders(applied.orders, call);
     if (applied.merged.length) await addUp(applied.merged, call);
     for (const task of applied.after) call.afterwards.run(task);
@@ -60,9 +60,13 @@ function readerFor({ sessions, caller, store }: SessionCall, target: Target): Re
     return reader;
 }
 
+/** The stamp up to which the device has all rows. */
+const heardOf = ({ query }: Pick<SessionCall, 'query'>): number =>
+    (fromServerTime(query.timestamp)?.getTime() ?? 0) / 1000;
+
 /** The stamp from which on the device needs rows; 0 for all of them. */
 function startOf({ query, store, connections, caller }: SessionCall, target: Target): number {
-    const since = (fromServerTime(query.timestamp)?.getTime() ?? 0) / 1000;
+    const since = heardOf({ query });
     // A time that this database has not reached comes from before it was restored.
     if (since > store.answered()) return 0;
     // The last answer did not hold the rows of a venue that the device has only now begun to follow.

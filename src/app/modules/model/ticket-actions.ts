@@ -15,7 +15,7 @@ import type { TicketProduct } from './ticket-product';
 const unitsOf = (ticket: Ticket) => ticket.products.filter(({ status }) => status !== 'DE');
 
 /** A ticket with nothing on it is a deleted one, also for the account that it was put on. */
-function closeIfEmpty(ticket: Ticket): void {
+export function closeIfEmpty(ticket: Ticket): void {
     if (unitsOf(ticket).length) return;
     ticket.status = 'DE';
     if (ticket.account) ticket.account = null;

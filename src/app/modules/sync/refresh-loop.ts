@@ -1,5 +1,6 @@
 import { ErrorCode } from '@wire/errors';
 import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
+import { uuidv4 } from '@wire/uuid';
 import { Subject, Subscription, delay, firstValueFrom, merge, mergeMap, throwError } from 'rxjs';
 import { AppConstants } from '../../app-constants';
 import type { Changeset } from './changeset';
@@ -65,6 +66,9 @@ export class RefreshLoop {
     private _reference = 0;
     private _serverreference: number | null = null;
     private _failures = 0;
+    /** By these the server knows a request that comes after a later one: what it brings has been sent again. */
+    private readonly _page = uuidv4();
+    private _turn = 0;
     private _replay: Subscription | null = null;
     /** The session has expired, and the user is being told. */
     private _expired_notified = false;
@@ -258,6 +262,7 @@ export class RefreshLoop {
         const params = {
             access: Access,
             timestamp,
+            turn: `${this._page}.${++this._turn}`,
             ...(Session.place?.objid && { place: Session.place.objid }),
             ...(Session.qrcode?.objid && { table: Session.qrcode.objid }),
         };

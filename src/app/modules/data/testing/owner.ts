@@ -5,7 +5,6 @@ import { owedBy } from '../../model/account-tickets';
 import type { Offer } from '../../model/offer';
 import { sumCents } from '../../model/price-parts';
 import type { Product } from '../../model/product';
-import type { Ticket } from '../../model/ticket';
 import { draftOf } from '../../model/product-draft';
 import { closeTill, moveCash } from '../../model/till';
 import { Colleague } from './colleague';
@@ -39,8 +38,12 @@ export class Owner extends Colleague {
 
     /** The server signs what guests have ordered in its own time. */
     HasDocuments(): Promise<void> {
-        const isSigned = ({ changes }: Ticket) => changes.every(({ reason, ticketbai }) => reason === 'T' || ticketbai);
-        return until('every record has its document', () => this.place.tickets.every(isSigned), 10_000);
+        const changes = () => this.place.tickets.flatMap(ticket => ticket.changes);
+        const unsigned = () => changes().filter(({ reason, ticketbai }) => reason !== 'T' && !ticketbai);
+        return until('every record has its document', () => !unsigned().length, 10_000).catch(() => {
+            const names = unsigned().map(({ reason, series, invoice }) => `${reason} ${series} ${invoice}`);
+            throw new Error(`no document of ${names.join(', ')}`);
+        });
     }
 
     /** While the print service is away, slips wait for it. */
