@@ -104,9 +104,11 @@ it('a dish of a paid menu goes back, and its share of the price with it', async 
 
 it('a bill of 3,000 and more is paid with its invoice, and not before', async () => {
     const ticket = await placed(bar.sell(3000));
+    ticket.comments = 'Factura a Olmo';
     const { tap, part, settle } = await open(ticket);
     await tap('ticketview-paycard-button');
     expect([ticket.IsPaid, ticket.pendpay]).toEqual([false, 'PAYCARD']);
+    expect(part('ticketview-comments-info')!.textContent).toBe('“Factura a Olmo”');
     const type = async (field: string, text: string) => {
         const input = part(field)!.querySelector('input')!;
         input.value = text;
