@@ -108,10 +108,11 @@ function offerOf({ offer, fixed, fixedprice, requested, products }: CartOffer): 
     const lines = groupLike(units, item => JSON.stringify(likeness(item))).map(offerLine);
     const price = offer?.price ?? 0;
     const count = requested.length;
-    const charged = sumCents(units, ({ charge }) => charge);
+    // Not that of its units: one of them may have had a price of its own when the offer took it in.
+    const charged = sumCents(requested, ({ charge }) => charge);
     const total = fixed ? toCents(count * price + sumCents(lines, ({ charge }) => charge)) : charged;
     const house = fixed && !fixedprice;
-    const adjust = fixed ? toCents((house ? 0 : charged) - total) : 0;
+    const adjust = fixed ? toCents(charged - total) : 0;
     return { name: offer?.name ?? '', count, price, total, products: lines, fixed, house, adjust };
 }
 

@@ -2,14 +2,17 @@ import { expect, it } from 'vitest';
 import { ticketInfo } from './receipt';
 import type { Product } from './product';
 import type { Ticket } from './ticket';
+import { Dice } from '../sync/testing/dice';
+import { sumCents } from './price-parts';
 import { openBar } from './testing/test-bar';
+import * as staff from './ticket-actions';
 
 const linesOf = (ticket: Ticket) => {
     const { BAR, KIT } = ticketInfo(ticket).products;
     return [...BAR, ...KIT].map(({ count, price, charge, adjust }) => [count, price, charge, adjust]);
 };
 
-/** Whatever stands on a receipt, its amounts make up its total. */
+/** Whatever stands on a receipt, its amounts make up its total: also what is still to be given back. */
 function sumOf(ticket: Ticket): number {
     const { products, menus, offers, extras } = ticketInfo(ticket);
     const lines = [...products.BAR, ...products.KIT].filter(({ gone, offer }) => !gone && !offer);
@@ -18,7 +21,8 @@ function sumOf(ticket: Ticket): number {
         ...lines.map(({ charge }) => charge),
     ];
     const sums = [...menus, ...offers, ...extras].map(({ total }) => total);
-    return Math.round([...parts, ...sums].reduce((sum, part) => sum + part, 0) * 100) / 100;
+    const owed = ticket.products.filter(({ ToRefund, InOffer }) => ToRefund && !InOffer).map(({ charge }) => charge!);
+    return sumCents([...parts, ...sums, ...owed], part => part);
 }
 
 it('lists what was charged, also by weight and at a price set by hand', () => {
@@ -68,6 +72,34 @@ it.each([
     expect(block).toMatchObject({ count: 1, price: 6, total: 6, adjust, house: price === 0 });
     expect(products.BAR.map(line => line.offer).sort()).toEqual(ismenu ? [false] : [false, true, true]);
     expect(sumOf(ticket)).toBe(ticket.price);
+});
+
+it('adds up whatever was priced by hand, taken into an offer, given back, refunded and opened again', async () => {
+    const dice = new Dice(11);
+    const euros = (least: number, most: number) => (least + dice.Below(most - least)) / 100;
+    for (let night = 0; night < 15; night++) {
+        const bar = openBar();
+        const products = Array.from({ length: 5 }, () => bar.sell(euros(45, 900), euros(0, 80)));
+        for (const ismenu of [true, false, true]) {
+            const offer = bar.offer(euros(200, 900), [dice.Pick(products)], [dice.Pick(products)]);
+            Object.assign(offer.Record, { ismenu });
+        }
+        bar.supplement('ITEMPCNT', 7);
+        const ticket = bar.order(...Array.from({ length: 6 }, () => dice.Pick(products)));
+        ticket.CartAdd(ticket.ToCart(products[0], [], { fixedp: euros(0, 300) }));
+        for (const menu of ticket.offers)
+            if (dice.Chance(0.4)) Object.assign(menu, { fixed: true, price: euros(0, 900) });
+        staff.placeOrder(ticket);
+        for (let step = 0; step < 8; step++) {
+            const active = ticket.products.filter(({ status }) => status === 'AC');
+            if (!ticket.IsPaid) staff.pay(ticket, 'PAYCARD');
+            else if (ticket.ToRefund && dice.Chance(0.6)) staff.refund(ticket);
+            else if (active.length > 1) staff.takeBack(ticket, dice.Pick(active));
+            else if (!ticket.ToRefund) staff.reopen(ticket);
+            await bar.send(ticket);
+            expect(sumOf(ticket), `night ${night}, step ${step}`).toBe(ticket.price);
+        }
+    }
 });
 
 it('an invoice names the ticket that it takes the place of, and its fiscal code only where there is one', () => {
