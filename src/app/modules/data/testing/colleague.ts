@@ -12,6 +12,7 @@ import { Dice } from '../../sync/testing/dice';
 import { PASSWORD } from '../../../../../server/testing/serve';
 import { type Evening, nameOf } from './evening';
 import { all, Person, until } from './person';
+import { Receipts } from './receipts';
 import { answerTable, waitingTables } from './table-calls';
 import { place, type TicketAct, TICKET_ACTS } from './ticket-acts';
 
@@ -19,6 +20,8 @@ type Act = () => Promise<void> | void;
 
 /** Somebody of the staff, who orders, serves and takes the money with a device. */
 export class Colleague extends Person {
+    readonly receipts = new Receipts();
+
     constructor(
         name: string,
         private readonly _email: string,
@@ -41,7 +44,13 @@ export class Colleague extends Person {
 
     override async Open(): Promise<void> {
         await super.Open();
+        this.receipts.Follow(this.place);
         this.FollowSlips();
+    }
+
+    override Crash(): void {
+        this.receipts.Forget();
+        super.Crash();
     }
 
     /** Opening the venue prints what has been waiting. */

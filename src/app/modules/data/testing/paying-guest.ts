@@ -1,4 +1,5 @@
 import { openBills, resumeGuestOrder } from '../../model/guest-actions';
+import { sumCents, toCents } from '../../model/price-parts';
 import type { Ticket } from '../../model/ticket';
 import { Guest } from './guest';
 import { OnlinePayment } from './online-payment';
@@ -41,8 +42,10 @@ export class PayingGuest extends Guest {
             amount = await payment.Taken(this._server);
             await this.Open();
         }
+        // They were paid as the server knew them.
+        const others = sumCents(tickets.slice(1), ({ price }) => price);
         for (const [at, ticket] of tickets.entries()) {
-            if (amount) evening.Take(BANKER, ticket, at ? 0 : amount);
+            if (amount) evening.Take(BANKER, ticket, at ? (ticket.price ?? 0) : toCents(amount - others));
             else evening.Hand(null, ticket);
         }
         if (amount)

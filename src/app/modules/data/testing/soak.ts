@@ -78,6 +78,9 @@ export async function soak(seed: number, steps = 40, kind: VenueKind = 'bar'): P
         // The server may have cancelled an invoice of a device, which signs that.
         for (const colleague of staff) await colleague.SignAll();
         await owner.HasDocuments();
+        for (const { name, receipts } of staff) {
+            if (receipts.Faults.length) throw new Error(`the till of ${name}: ${receipts.Faults.join(', ')}`);
+        }
         await checkBooks(owner, server.dataDir);
         return { orders: owner.place.tickets.length, crashes };
     } finally {

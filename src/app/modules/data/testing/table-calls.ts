@@ -26,7 +26,10 @@ export async function answerTable(table: QrCode, by: Colleague): Promise<void> {
         const before = tickets.map(ticket => ({ ticket, isPaid: ticket.IsPaid, owed: Number(ticket.ToRefund) }));
         const { changed } = settle(shown);
         for (const { ticket, isPaid, owed } of before) {
-            if (!isPaid && ticket.IsPaid) by.evening.Take(by.name, ticket, ticket.price ?? 0);
+            if (!isPaid && ticket.IsPaid) {
+                by.evening.Take(by.name, ticket, ticket.price ?? 0);
+                by.receipts.Expect(ticket);
+            }
             if (owed && !ticket.ToRefund) by.evening.Take(by.name, ticket, -owed);
         }
         for (const object of changed) transaction.SendCommit(object);

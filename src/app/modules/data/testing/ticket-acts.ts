@@ -21,6 +21,7 @@ const isOpen = (ticket: Ticket): boolean => !ticket.IsPaid && active(ticket).len
 function takeMoney(ticket: Ticket, by: Colleague): void {
     by.evening.Take(by.name, ticket, ticket.price ?? 0);
     staff.pay(ticket, by.dice.Pick(METHODS));
+    by.receipts.Expect(ticket);
 }
 
 /** The order leaves the cart, and is safe once it is sent. */
@@ -170,6 +171,7 @@ const charge: TicketAct = {
     async Do(ticket, by) {
         by.evening.Take('the account', ticket, 0);
         staff.payOnAccount(ticket, by.dice.Pick(by.place.payaccounts));
+        by.receipts.Expect(ticket);
         await by.Send(ticket);
     },
 };
