@@ -13,6 +13,7 @@ import type { TicketProduct } from './model/ticket-product';
 import { printService } from './print-service';
 import { slipService } from './slip-service';
 import { type StoredSlip, storeService } from './store-service';
+import { syncService } from './sync-service';
 import { Dice } from './sync/testing/dice';
 import { viewService } from './view-service';
 
@@ -27,6 +28,8 @@ let failures: number;
 let close: () => void;
 let venue: Partial<dataService>;
 let numbers: number;
+/** The ids that the server has given to what was made here. */
+const ids = new Map<string, string>();
 const Tell = vi.fn();
 const minute = new Subject<void>();
 const OnOnline = new Subject<boolean>();
@@ -64,6 +67,7 @@ function open(): void {
             },
             { provide: printService, useValue: print },
             { provide: storeService, useValue: store },
+            { provide: syncService, useValue: { IdOf: (uuid: string) => ids.get(uuid) ?? null } },
             { provide: viewService, useValue: view },
         ],
     });
@@ -213,7 +217,10 @@ it('prints what was sent just before its venue was left', async () => {
     expect(told('cocina', 'Merluza')).toBe(1);
 });
 
-it('prints what was ordered without a network under its number, also after the page was opened again', async () => {
+it.each([
+    ['while its printer is away', false],
+    ['before anybody looks after its slip', true],
+])('prints what was ordered without a network under its number, which comes after a restart %s', async (_, isEarly) => {
     failures = 1;
     vi.spyOn(bar.data, 'CreateTicket').mockResolvedValue(null);
     Object.assign(view, { IsOnline: false });
@@ -221,13 +228,18 @@ it('prints what was ordered without a network under its number, also after the p
     await order.DoCommit(false);
     await quiet();
     close();
+    const number = () => {
+        ids.set(order._uuid, '70');
+        order.OnCreated({ objid: '70', orderno: '20270101-7', series: null, invceno: null });
+    };
+    if (isEarly) number();
     open();
     await quiet();
     failures = 0;
     Object.assign(view, { IsOnline: true });
     OnOnline.next(true);
     await quiet();
-    order.OnCreated({ objid: '70', orderno: '20270101-7', series: null, invceno: null });
+    if (!isEarly) number();
     bar.data.Tick();
     await quiet();
     expect([paper['cocina'][0].querySelector('b')!.textContent, order.printed]).toEqual(['20270101-7', true]);

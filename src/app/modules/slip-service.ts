@@ -11,6 +11,7 @@ import type { Printer } from './model/printed-page';
 import type { Ticket } from './model/ticket';
 import { printService } from './print-service';
 import { StoredSlip, storeService } from './store-service';
+import { syncService } from './sync-service';
 import { viewService } from './view-service';
 
 const SOURCE = 'orders';
@@ -32,6 +33,7 @@ export class slipService implements OnDestroy {
     private readonly _lang = inject(languageService);
     private readonly _print = inject(printService);
     private readonly _store = inject(storeService);
+    private readonly _sync = inject(syncService);
     private readonly _view = inject(viewService);
 
     private _slips: readonly StoredSlip[] = [];
@@ -129,7 +131,8 @@ export class slipService implements OnDestroy {
 
     /** An earlier page may have left the slip. */
     private _ticketOf({ id, ticket: ref }: StoredSlip): Ticket | null {
-        const ticket = this._tickets.get(id) ?? (this._data.GetByRef('TICKET', ref, ref) as Ticket | null);
+        const objid = this._sync.IdOf(ref) ?? ref;
+        const ticket = this._tickets.get(id) ?? (this._data.GetByRef('TICKET', objid, ref) as Ticket | null);
         if (!ticket) return null;
         this._tickets.set(id, ticket);
         ticket.istold = true;

@@ -341,6 +341,11 @@ export class syncService implements OnDestroy {
         return this._loop._ForceRefresh();
     }
 
+    /** The server's id of an object that has got one since this page was opened. */
+    IdOf(uuid: string): string | null {
+        return this.Changeset._resolvedobjid(uuid) ?? null;
+    }
+
     /** Applies one row: its listeners have done their work when this returns. */
     DoRefresh(row: UpdateRow): void {
         this._change.next(row);
