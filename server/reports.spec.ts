@@ -88,6 +88,27 @@ describe('reports', () => {
         expect(unsold).toEqual([line.objid]);
     });
 
+    it('say what units were charged in an offer, also where their prices were set by hand', async () => {
+        const { owner, place } = bar;
+        const product = owner.all('PRODUCT').find(({ price }) => Number(price) > 0)!.objid;
+        const session = owner.all('SESSION').find(({ id }) => id)!.objid;
+        const ticket = insert('TICKET', { place, session, status: 'PD', price: '5.00' });
+        const offer = insert('TICKETOFFER', { status: 'AC', charge: '5.00' }, { ticket: ticket.relation });
+        const relations = { ticket: ticket.relation, offer: offer.relation };
+        const units = [
+            ['1', '12.00'],
+            ['0', '2.50'],
+        ].map(([fixed, charge]) => insert('TICKETPRODUCT', { product, status: 'AC', fixed, charge }, relations));
+        await owner.sync(ticket, offer, ...units);
+        const span = { place, dateini: now() - DAY, dateend: now(), timestamp: 0 };
+        const { products } = await owner.device.ask('place/productlst.php', span);
+        const sold = products.flatMap(({ items }: { items: { objid: string; charge: number }[] }) => items);
+        const charges = units.map(
+            unit => sold.find(({ objid }: { objid: string }) => objid === owner.idOf(unit)).charge,
+        );
+        expect(charges).toEqual([2.5, 2.5]);
+    });
+
     it('add up the sales of a busy season in a moment, for nobody is served meanwhile', async () => {
         const folder = await mkdtemp(join(tmpdir(), 'zentabo-'));
         const store = new Store(join(folder, 'zentabo.sqlite'));

@@ -1,5 +1,6 @@
 import { REPORTED_TABLES } from '@wire/reports';
 import { TABLES, type TableName } from '@wire/tables';
+import { shareOut, sumCents } from '../../src/app/modules/model/price-parts';
 import { TICKET_FAMILY } from './family';
 import type { Store } from './store';
 
@@ -39,6 +40,11 @@ const CHANGED_LINES = 'TICKETPRODUCT CROSS JOIN TICKET ON TICKET.objid = TICKETP
 const SOLD = `TICKETPRODUCT.status IN ('AC', 'UN') AND TICKET.status NOT IN ('PA', 'PR', 'CC', 'DE')
     AND TICKET.created >= @since AND TICKET.created < @until`;
 
+/** Whether somebody has set the price of a unit, or that of its offer. */
+const BY_HAND = `TICKETPRODUCT.offer IS NOT NULL AND (TICKETPRODUCT.json ->> '$.fixed' = '1' OR EXISTS (
+    SELECT 1 FROM TICKETOFFER WHERE TICKETOFFER.objid = TICKETPRODUCT.offer AND TICKETOFFER.json ->> '$.fixed' = '1'
+))`;
+
 /** Reads past business for reports. */
 export class Reports {
     constructor(private readonly _store: Store) {}
@@ -73,23 +79,55 @@ export class Reports {
     /** The units sold in a span of a venue's tickets, by product. Only of tickets changed after `stamp`. */
     products(place: string, span: Span, stamp: number): SoldProduct[] {
         const sql = `SELECT PRODUCT.objid, PRODUCT.json ->> '$.name', PRODUCT.json ->> '$.price', TICKETPRODUCT.objid,
-                TICKETPRODUCT.offer IS NOT NULL, TICKETPRODUCT.json ->> '$.charge'
+                TICKETPRODUCT.offer, TICKETPRODUCT.json ->> '$.charge', ${BY_HAND}
             FROM ${stamp ? CHANGED_LINES : 'TICKET CROSS JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid'}
             JOIN PRODUCT ON PRODUCT.objid = TICKETPRODUCT.product
             WHERE TICKET.venue = @place AND ${stamp ? `${CHANGED} AND ` : ''}${SOLD}
             ORDER BY PRODUCT.objid, TICKETPRODUCT.objid`;
-        type Found = [number, string | null, string | null, number, number, string | null];
+        type Found = [number, string | null, string | null, number, number | null, string | null, number];
         const rows = this._store
             .sql(sql)
             .raw()
             .all({ place: Number(place), stamp, ...span }) as Found[];
+        const shares = this._shares(new Set(rows.flatMap(([, , , , offer, , byHand]) => (byHand && offer) || [])));
         const products = new Map<number, SoldProduct>();
-        for (const [id, name, price, line, inoffer, charge] of rows) {
+        for (const [id, name, price, line, offer, charge] of rows) {
             const product = products.get(id) ?? { objid: String(id), name, price: Number(price), items: [] };
             products.set(id, product);
-            product.items.push({ objid: String(line), inoffer: inoffer === 1, charge: Number(charge) });
+            product.items.push({
+                objid: String(line),
+                inoffer: offer !== null,
+                charge: shares.get(line) ?? Number(charge),
+            });
         }
         return [...products.values()];
+    }
+
+    /**
+     * What the units of these offers were charged. A unit keeps the price that was set for it by hand, for the day on which
+     * it leaves the offer, and on the house it costs nothing, whatever it says.
+     */
+    private _shares(offers: ReadonlySet<number>): ReadonlyMap<number, number> {
+        const units = this._store
+            .sql(
+                `SELECT TICKETPRODUCT.objid, PRODUCT.json ->> '$.price', TICKETPRODUCT.json ->> '$.charge', TICKETOFFER.json ->> '$.charge'
+                FROM TICKETOFFER JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKETOFFER.ticket
+                JOIN PRODUCT ON PRODUCT.objid = TICKETPRODUCT.product
+                WHERE TICKETOFFER.objid = ? AND TICKETPRODUCT.offer = TICKETOFFER.objid AND TICKETPRODUCT.status = 'AC'`,
+            )
+            .raw();
+        const shares = new Map<number, number>();
+        for (const offer of offers) {
+            const found = units.all(offer) as [number, string | null, string | null, string | null][];
+            const total = Number(found[0]?.[3]);
+            if (sumCents(found, ([, , charge]) => Number(charge)) === total) continue;
+            const parts = shareOut(
+                total,
+                found.map(([, price]) => Number(price)),
+            );
+            for (const [at, [unit]] of found.entries()) shares.set(unit, parts[at]);
+        }
+        return shares;
     }
 
     /** The lines changed after `stamp` that do not count as sold in the span, or no longer do. */
