@@ -284,6 +284,7 @@ it.each(EVENINGS)(
     'at the end of an evening the slips add up to the orders (seed %i, paid %s)',
     async (seed, payment) => {
         bar.place.SetConfigOption('optionPrePayment', payment === 'first');
+        bar.place.SetConfigOption('optionTrackTicket', seed % 3 > 0);
         dice = new Dice(seed);
         const products = { Caña: sell('Caña', 'BAR'), Merluza: sell('Merluza', 'KIT'), Tarta: sell('Tarta', 'KIT') };
         const some = () => Array.from({ length: 1 + dice.Below(3) }, () => dice.Pick(Object.values(products)));
@@ -294,6 +295,21 @@ it.each(EVENINGS)(
             // Another round follows at once.
             ticket => ticket.IsPaid || staff.add(ticket, ...some().map(product => ticket.ToCart(product, []))),
             ticket => staff.takeBack(ticket, ...active(ticket).slice(0, 1)),
+            // It is changed on a copy, which may be given up with the order.
+            ticket => {
+                if (ticket.IsPaid) return;
+                const copy = ticket.Copy();
+                ticket.place!.AddCart(copy);
+                copy.isopen = true;
+                const [first] = copy.products.filter(({ status }) => status === 'AC');
+                if (first && dice.Chance(0.6)) {
+                    copy.CartDel(first);
+                    served.delete(first.CopyOf as TicketProduct);
+                }
+                if (dice.Chance(0.6)) copy.CartAdd(copy.ToCart(dice.Pick(Object.values(products)), []));
+                if (dice.Chance(0.2)) staff.dropOrder(copy);
+                else staff.placeOrder(copy);
+            },
             ticket => staff.reject(ticket),
             ticket => staff.pay(ticket, 'PAYCASH'),
             ticket => {

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
-import { ticketInfo } from './receipt';
-import type { Product } from './product';
-import type { Ticket } from './ticket';
 import { Dice } from '../sync/testing/dice';
 import { sumCents } from './price-parts';
+import type { Product } from './product';
+import { ticketInfo } from './receipt';
 import { openBar } from './testing/test-bar';
+import type { Ticket } from './ticket';
 import * as staff from './ticket-actions';
 
 const linesOf = (ticket: Ticket) => {
