@@ -29,10 +29,12 @@ it('Back closes what lies on top, one after the other, and a reload keeps the se
     await page.locator('ion-menu.show-menu').waitFor({ state: 'detached' });
 
     await venue.openMenu();
-    await venue.entry('logout').click();
-    await page.getByTestId('modal-alert-button-no').waitFor();
-    await page.goBack();
-    await page.getByTestId('modal-alert-button-no').waitFor({ state: 'detached' });
+    for (const leave of [() => page.goBack(), () => page.keyboard.press('Escape')]) {
+        await venue.entry('logout').click();
+        await page.getByTestId('modal-alert-button-no').waitFor();
+        await leave();
+        await page.getByTestId('modal-alert-button-no').waitFor({ state: 'detached' });
+    }
     await page.goBack();
     await page.locator('ion-menu.show-menu').waitFor({ state: 'detached' });
     expect(page.url()).toBe(address);

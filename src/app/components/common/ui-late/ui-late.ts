@@ -5,25 +5,46 @@ import {
     EventEmitter,
     Input,
     OnChanges,
-    OnDestroy,
     OnInit,
     Output,
     Type,
     ViewContainerRef,
     reflectComponentType,
+    signal,
     viewChild,
 } from '@angular/core';
 import { Observable } from 'rxjs';
 import { insist } from '../../../modules/common/insist';
+import { languageSupport } from '../../../modules/common/language-support';
+
+/** A screen that takes longer says that it is on its way. */
+const LATE_MS = 500;
 
 /** The place of a screen whose code loads when the place is first shown. */
 @Component({
     selector: 'ui-late',
-    template: '<ng-container #outlet />',
-    styles: ':host { display: contents; }',
+    template: `
+        @if (isLate()) {
+            <p role="status"><i class="zb-spinner"></i>{{ tr('@loading_wait') }}</p>
+        }
+        <ng-container #outlet />
+    `,
+    styles: `
+        :host {
+            display: contents;
+        }
+        p {
+            display: flex;
+            align-items: center;
+            justify-content: center;
+            gap: var(--zb-space-3);
+            margin: auto;
+            padding: var(--zb-space-6) var(--zb-space-4);
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiLate implements OnInit, OnChanges, OnDestroy {
+export class UiLate extends languageSupport implements OnInit, OnChanges {
     @Input({ required: true }) load!: () => Promise<Type<unknown>>;
     /** The screen takes of them what it knows. */
     @Input() inputs: Readonly<Record<string, unknown>> = {};
@@ -34,6 +55,7 @@ export class UiLate implements OnInit, OnChanges, OnDestroy {
 
     private readonly _outlet = viewChild.required('outlet', { read: ViewContainerRef });
     private _screen: ComponentRef<unknown> | null = null;
+    protected readonly isLate = signal(false);
     private _gone = false;
 
     ngOnInit(): void {
@@ -44,12 +66,16 @@ export class UiLate implements OnInit, OnChanges, OnDestroy {
         this._bind();
     }
 
-    ngOnDestroy(): void {
+    override OnDestroy(): void {
+        super.OnDestroy();
         this._gone = true;
     }
 
     private async _open(): Promise<void> {
+        const waiting = this.Later(LATE_MS, () => this.isLate.set(true));
         const type = await insist(this.load);
+        waiting.unsubscribe();
+        this.isLate.set(false);
         if (this._gone) return;
         this._screen = this._outlet().createComponent(type);
         this._bind();

@@ -1,0 +1,22 @@
+import { Component, Type } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { expect, it } from 'vitest';
+import { UiLate } from './ui-late';
+
+@Component({ template: 'here' })
+class Screen {}
+
+it('says that a screen is on its way while its code takes long to load', async () => {
+    let arrive!: (screen: Type<unknown>) => void;
+    const promise = new Promise<Type<unknown>>(resolve => (arrive = resolve));
+    const fixture = TestBed.createComponent(UiLate);
+    fixture.componentRef.setInput('load', () => promise);
+    await fixture.whenStable();
+    const page = fixture.nativeElement as HTMLElement;
+    const status = () => page.querySelector('[role=status]');
+    expect(status()).toBeNull();
+    await expect.poll(status).not.toBeNull();
+    arrive(Screen);
+    await expect.poll(() => page.parentElement!.textContent).toContain('here');
+    expect(status()).toBeNull();
+});
