@@ -10,6 +10,7 @@ import { slipService } from '../../slip-service';
 import { storeService } from '../../store-service';
 import { Dice } from '../../sync/testing/dice';
 import { PASSWORD } from '../../../../../server/testing/serve';
+import { changeCart, priceByHand } from './cart-acts';
 import { type Evening, nameOf } from './evening';
 import { all, Person, until } from './person';
 import { Receipts } from './receipts';
@@ -115,7 +116,8 @@ export class Colleague extends Person {
             for (const category of choice.Categories) {
                 if (this._dice.Chance(0.5)) choice.Choose(category, this._dice.Pick(choice.OptionsOf(category)), true);
             }
-            return ticket.ToCart(choice.product, choice.Options, null, this.evening.Name(this.name));
+            const info = this.evening.hasAll ? priceByHand(this._dice) : null;
+            return ticket.ToCart(choice.product, choice.Options, info, this.evening.Name(this.name));
         });
     }
 
@@ -141,6 +143,7 @@ export class Colleague extends Person {
         cart.isopen = true;
         const units = this.Choose(cart);
         cart.CartAdd(...units);
+        if (this.evening.hasAll) changeCart(cart, this._dice);
         await place(cart, this);
     }
 

@@ -21,6 +21,9 @@ export class Evening {
     money = 0;
     private readonly _counts = new Map<string, number>();
 
+    /** With `hasAll` staff use all that the screens have. */
+    constructor(readonly hasAll: boolean) {}
+
     /** A name for the next thing that a person orders. */
     Name(person: string): string {
         const count = (this._counts.get(person) ?? 0) + 1;

@@ -33,7 +33,7 @@ export async function soak(seed: number, steps = 40, kind: VenueKind = 'bar'): P
     const server = await MortalServer.Start();
     const people: Person[] = [];
     try {
-        const evening = new Evening();
+        const evening = new Evening(kind !== 'bar');
         const bar = await openBar(server, kind);
         const hire = (Job: typeof Colleague, name: string, email: string) =>
             new Job(name, `${email}@zentabo.example`, bar.place, evening, next(), server.Transport);

@@ -3,6 +3,7 @@ import type { QrCode } from '../../model/qr-code';
 import { requestsOf, settle, type ShownRequest } from '../../model/table-requests';
 import type { Ticket } from '../../model/ticket';
 import type { Colleague } from './colleague';
+import { invoice, noteMoney } from './ticket-acts';
 
 const ticketsOf = (shown: readonly ShownRequest[]): Ticket[] => [
     ...new Set(shown.flatMap(({ request, reason }) => (reason && request.ticket) || [])),
@@ -22,17 +23,20 @@ export async function answerTable(table: QrCode, by: Colleague): Promise<void> {
     const tickets = ticketsOf(shown);
     for (const ticket of tickets) by.evening.Hand(by.name, ticket);
     await wait(by.dice.Below(100));
+    let unpaid: Ticket | null = null;
     const isSent = await by.data.InTransaction(transaction => {
-        const before = tickets.map(ticket => ({ ticket, isPaid: ticket.IsPaid, owed: Number(ticket.ToRefund) }));
-        const { changed } = settle(shown);
-        for (const { ticket, isPaid, owed } of before) {
-            if (!isPaid && ticket.IsPaid) {
-                by.evening.Take(by.name, ticket, ticket.price ?? 0);
-                by.receipts.Expect(ticket);
-            }
+        const before = tickets.map(ticket => {
+            return { ticket, isPaid: ticket.IsPaid, price: ticket.price, owed: Number(ticket.ToRefund) };
+        });
+        const settled = settle(shown);
+        unpaid = settled.invoice;
+        for (const { ticket, isPaid, price, owed } of before) {
+            if (!isPaid && ticket.IsPaid) noteMoney(ticket, price, by);
             if (owed && !ticket.ToRefund) by.evening.Take(by.name, ticket, -owed);
         }
-        for (const object of changed) transaction.SendCommit(object);
+        for (const object of settled.changed) transaction.SendCommit(object);
     });
     if (!isSent) throw new Error(`${by.name}: the answer to a table was refused`);
+    // So dear a ticket is paid with its invoice.
+    if (unpaid) await invoice.Do(unpaid, by);
 }

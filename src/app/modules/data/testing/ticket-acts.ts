@@ -19,19 +19,40 @@ const active = ({ products }: Ticket): TicketProduct[] => products.filter(({ sta
 const isOpen = (ticket: Ticket): boolean => !ticket.IsPaid && active(ticket).length > 0;
 
 function takeMoney(ticket: Ticket, by: Colleague): void {
-    by.evening.Take(by.name, ticket, ticket.price ?? 0);
+    const { price } = ticket;
     staff.pay(ticket, by.dice.Pick(METHODS));
-    by.receipts.Expect(ticket);
+    noteMoney(ticket, price, by);
+}
+
+/** Somebody has the money for a ticket in hand. With one that waits for its invoice it is taken later. */
+export function noteMoney(ticket: Ticket, price: number | null, by: Colleague): void {
+    by.evening.Take(by.name, ticket, ticket.pendpay ? 0 : (price ?? 0));
+    if (!ticket.pendpay) by.receipts.Expect(ticket);
+}
+
+/** The order is safe on the device. One that needs an invoice is paid with that. */
+async function send(ticket: Ticket, by: Colleague): Promise<void> {
+    await by.Send(ticket);
+    if (ticket.pendpay) await invoice.Do(ticket, by);
 }
 
 /** The order leaves the cart, and is safe once it is sent. */
 export async function place(cart: Ticket, by: Colleague): Promise<void> {
     const units = cart.products.filter(item => !item.CopyOf);
+    if (by.evening.hasAll && by.dice.Chance(0.05)) return drop(cart, by);
     const ticket = staff.placeOrder(cart);
     // Where payment comes first, the cart has no other way out.
-    if (by.place.IsPrepay && !ticket.IsPaid && !ticket.IsEmpty) takeMoney(ticket, by);
-    await by.Send(ticket);
+    const isPaid = by.place.IsPrepay || (by.evening.hasAll && by.dice.Chance(0.2) && pay.fits(ticket, by));
+    if (isPaid && !ticket.IsPaid && !ticket.IsEmpty) takeMoney(ticket, by);
+    await send(ticket, by);
     by.evening.Confirm(units);
+}
+
+/** What is in the cart is given up, and with a copy its order. */
+async function drop(cart: Ticket, by: Colleague): Promise<void> {
+    by.evening.TakeOff(cart.products);
+    const ticket = staff.dropOrder(cart);
+    if (ticket) await by.Send(ticket);
 }
 
 /** Somebody adds to an order and takes a part of it off, on a copy that replaces it. */
@@ -67,7 +88,7 @@ const pay: TicketAct = {
     fits: (ticket, by) => isOpen(ticket) && by.evening.IsCashier(by.name, ticket),
     async Do(ticket, by) {
         takeMoney(ticket, by);
-        await by.Send(ticket);
+        await send(ticket, by);
     },
 };
 
@@ -151,14 +172,16 @@ const move: TicketAct = {
     },
 };
 
-const invoice: TicketAct = {
+export const invoice: TicketAct = {
     share: 0.3,
     fits: ({ status, account, ToRefund }) => status === 'PD' && !account && !ToRefund,
     async Do(ticket, by) {
         const typed = Object.assign(new Business(null, by.data), { name: 'Bodegas Rivas', taxid: 'B12345678' });
         await by.data.InTransaction(transaction => {
             const { client, changed } = clientOf(by.place, typed);
+            const { pendpay, price } = ticket;
             staff.makeInvoice(ticket, client);
+            if (pendpay) noteMoney(ticket, price, by);
             for (const item of [...changed, ticket]) transaction.SendCommit(item);
         });
     },
