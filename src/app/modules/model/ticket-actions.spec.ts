@@ -184,6 +184,20 @@ describe('an order that is changed on a copy', () => {
         expect([ticket.price, ticket.Length]).toEqual([2, 1]);
     });
 
+    it('costs what the copy showed, also when a menu with a price set by hand was given up there and ordered anew', async () => {
+        const [beer, tapa] = [bar.sell(3), bar.sell(4)];
+        bar.offer(6, [beer], [tapa]);
+        const ticket = await placed(beer, tapa);
+        Object.assign(ticket.offers[0], { fixed: true, price: 2 });
+        ticket.DoUpdate();
+        await bar.send(ticket);
+        const copy = ticket.Copy();
+        copy.isopen = true;
+        copy.CartDel(copy.products[0]);
+        copy.CartAdd(copy.ToCart(beer, []));
+        expect([ticket.price, copy.price, staff.placeOrder(copy).price]).toEqual([2, 6, 6]);
+    });
+
     it('stays paid when another device has taken the money meanwhile, and gives back what was taken off', async () => {
         const ticket = await placed(bar.sell(3), bar.sell(2));
         const copy = ticket.Copy();

@@ -3,15 +3,17 @@ import { unitsOfCopy } from './ticket-edits';
 import type { TicketExtra } from './ticket-extra';
 import type { TicketOffer } from './ticket-offer';
 
+function isRepriced({ IsValid, CopyOf, fixed, price }: TicketOffer): boolean {
+    const before = CopyOf as TicketOffer | null;
+    return IsValid && (fixed !== (before?.fixed ?? false) || price !== (before?.price ?? null));
+}
+
 /** What staff have changed on a copy of a ticket: units, notes, supplements taken off or put back, offers priced by hand. */
 function editsOf(copy: Ticket) {
     return {
         ...unitsOfCopy(copy),
         notes: copy.Edits?.notes ? [copy.comments] : [],
-        offers: copy.offers.filter(({ IsValid, CopyOf, fixed, price }) => {
-            const before = CopyOf as TicketOffer | null;
-            return IsValid && (fixed !== (before?.fixed ?? false) || price !== (before?.price ?? null));
-        }),
+        offers: copy.offers.filter(isRepriced),
         extras: copy.extras.filter(({ IsValid, CopyOf, status }) => {
             return IsValid && status !== ((CopyOf as TicketExtra | null)?.status ?? 'AC');
         }),
@@ -30,7 +32,9 @@ export function isEdited(cart: Ticket): boolean {
  */
 export function applyCopy(copy: Ticket): Ticket {
     const ticket = copy.CopyOf as Ticket;
-    const { added, removed, notes, offers, extras } = editsOf(copy);
+    const { added, removed, notes, extras } = editsOf(copy);
+    // One that came about on the copy costs what it did there, also where the ticket still has one with a price set by hand.
+    const offers = copy.offers.filter(applied => isRepriced(applied) || (applied.IsValid && !applied.CopyOf));
     // Read while the units are still on the copy.
     const repriced = offers.map(applied => ({ applied, units: applied.products }));
     for (const item of added) {
