@@ -104,3 +104,19 @@ it('shows an order over the list until it is closed, and takes it off the open o
     await tap('ticketview-close-button');
     await vi.waitFor(() => expect(shown()).toEqual([5, 8, 6]));
 });
+
+it('shows also an old order at once when money is to be given back for it', async () => {
+    const dish = bar.sell(8);
+    const old = placeOrder(bar.order(dish, dish));
+    await bar.send(old);
+    old.payment = 'PAYCARD';
+    old.created = old.paidon = new Date(Date.now() - 9 * HOUR);
+    await bar.send(old);
+    const { shown, tap, settle } = await list();
+    await tap('tabtickets-options-button');
+    await tap('tabtickets-rdy-check');
+    await vi.waitFor(() => expect(shown()).toEqual([5, 8, 6]));
+    takeBack(old, old.products[0]);
+    await settle();
+    await vi.waitFor(() => expect(shown()).toEqual([5, 8, 16, 6]));
+});

@@ -122,8 +122,9 @@ export class TicketLists {
     private _learn(ticket: Ticket): void {
         const facts = factsOf(ticket);
         this._facts.set(ticket, facts);
-        // An old one can only be opened again, which its state tells.
-        if (this._watches.has(ticket) || !isRecent(facts)) return;
+        // An old one of which nothing is left to do can only be opened again, which its state tells.
+        const isOpen = isRecent(facts) || facts.toPrepare || facts.toPay;
+        if (this._watches.has(ticket) || !isOpen) return;
         const watch = ticket.OnRefresh.subscribe(() => {
             this._facts.delete(ticket);
             this._onChange();
