@@ -168,6 +168,21 @@ it('the money for a unit is owed when it was paid, and returned, by who had not 
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN' });
 });
 
+it('nothing is owed for a unit that is returned by who had not heard that all the money had gone back', async () => {
+    const { id, units } = await openOrder();
+    const flags = { flags: '1000100' };
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
+    );
+    await bar.waiter.sync(
+        payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
+    );
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: '1000001' });
+});
+
 it('a unit that was taken off one order and paid on another is owed once', async () => {
     const { id, units } = await openOrder();
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });

@@ -4,7 +4,7 @@ import { toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/local-time';
 import { mayOrder } from '../orders/order-limit';
-import { isPaidUnit, isTaken } from '../orders/payments';
+import { isPaidUnit, isSettled, isTaken } from '../orders/payments';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
 import { acceptUnit } from '../store/new-units';
@@ -67,6 +67,12 @@ export const lineRules: Rules = {
         if (!home || !goal) return values;
         // The sender's sums hold a unit that another device has taken off.
         if (before.status !== 'AC' && entry.status === 'AC') payments.doubtful.add(goal.objid);
+        const isOpen = !payments.taken.has(goal.objid) && (!isSettled(goal) || payments.reopened.has(goal.objid));
+        if (values.status === 'UN' && isOpen) {
+            // Its money went back when the order was opened again, which this device has not heard of.
+            payments.doubtful.add(home.objid);
+            return { status: 'DE', flags: UnitEvents.with(values.flags, { UN: false, PD: false, DE: true }) };
+        }
         const isPaid = payments.taken.has(goal.objid) || isPaidUnit(sent.flags, goal);
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {

@@ -116,7 +116,11 @@ function checkDocuments(tickets: readonly Ticket[], dataDir: string): void {
         const named = own.map(change => before(change, dataDir));
         const signs = new Set<string | null>(own.map(({ ticketbai }) => ticketbai!.sign));
         expectSame(`the documents of ${series} that begin a chain`, named.filter(sign => !sign).length, 1);
-        expectSame(`the documents of ${series} that another one names too`, named.length - new Set(named).size, 0);
+        const twins = own.flatMap(({ invoice }, at) => {
+            const first = named.indexOf(named[at]);
+            return first === at ? [] : [`${own[first].invoice} and ${invoice}`];
+        });
+        expectSame(`the documents of ${series} that name the same one`, twins, []);
         expectSame(
             `the unknown documents that ${series} names`,
             named.filter(sign => sign && !signs.has(sign)),
