@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { DOCUMENT, Injector } from '@angular/core';
+import type { UpdateRow } from '@wire/records';
 import { Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { alertService } from './common/alert-service';
@@ -30,6 +31,7 @@ let venue: Partial<dataService>;
 let numbers: number;
 /** The ids that the server has given to what was made here. */
 const ids = new Map<string, string>();
+const OnIdentity = new Subject<Partial<UpdateRow>>();
 const Tell = vi.fn();
 const minute = new Subject<void>();
 const OnOnline = new Subject<boolean>();
@@ -67,7 +69,7 @@ function open(): void {
             },
             { provide: printService, useValue: print },
             { provide: storeService, useValue: store },
-            { provide: syncService, useValue: { IdOf: (uuid: string) => ids.get(uuid) ?? null } },
+            { provide: syncService, useValue: { OnIdentity, IdOf: (uuid: string) => ids.get(uuid) ?? null } },
             { provide: viewService, useValue: view },
         ],
     });
@@ -217,33 +219,41 @@ it('prints what was sent just before its venue was left', async () => {
     expect(told('cocina', 'Merluza')).toBe(1);
 });
 
-it.each([
-    ['while its printer is away', false],
-    ['before anybody looks after its slip', true],
-])('prints what was ordered without a network under its number, which comes after a restart %s', async (_, isEarly) => {
-    failures = 1;
-    vi.spyOn(bar.data, 'CreateTicket').mockResolvedValue(null);
-    Object.assign(view, { IsOnline: false });
-    const order = staff.placeOrder(bar.order(sell('Merluza', 'KIT')));
-    await order.DoCommit(false);
-    await quiet();
-    close();
-    const number = () => {
-        ids.set(order._uuid, '70');
-        order.OnCreated({ objid: '70', orderno: '20270101-7', series: null, invceno: null });
-    };
-    if (isEarly) number();
-    open();
-    await quiet();
-    failures = 0;
-    Object.assign(view, { IsOnline: true });
-    OnOnline.next(true);
-    await quiet();
-    if (!isEarly) number();
-    bar.data.Tick();
-    await quiet();
-    expect([paper['cocina'][0].querySelector('b')!.textContent, order.printed]).toEqual(['20270101-7', true]);
-});
+it.each(['before the restart', 'before anybody looks after its slip', 'while its printer is away'])(
+    'prints what was ordered without a network under its number, also when its device was restarted and it came %s',
+    async time => {
+        failures = 1;
+        vi.spyOn(bar.data, 'CreateTicket').mockResolvedValue(null);
+        Object.assign(view, { IsOnline: false });
+        const order = staff.placeOrder(bar.order(sell('Merluza', 'KIT')));
+        await order.DoCommit(false);
+        await quiet();
+        const number = () => {
+            ids.set(order._uuid, '70');
+            OnIdentity.next({ _uuid: order._uuid, objid: '70' });
+            order.OnCreated({ objid: '70', orderno: '20270101-7', series: null, invceno: null });
+        };
+        if (time === 'before the restart') number();
+        await quiet();
+        close();
+        ids.clear();
+        if (time === 'before anybody looks after its slip') number();
+        open();
+        await quiet();
+        failures = 0;
+        Object.assign(view, { IsOnline: true });
+        OnOnline.next(true);
+        await quiet();
+        if (time === 'while its printer is away') number();
+        bar.data.Tick();
+        const printed = () => {
+            minute.next();
+            return paper['cocina'][0]?.querySelector('b')!.textContent;
+        };
+        await expect.poll(printed).toBe('20270101-7');
+        await expect.poll(() => order.printed).toBe(true);
+    },
+);
 
 it('says which orders have waited too long for a printer', async () => {
     failures = 1;

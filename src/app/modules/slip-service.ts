@@ -1,4 +1,5 @@
 import { DOCUMENT, Injectable, OnDestroy, inject } from '@angular/core';
+import type { UpdateRow } from '@wire/records';
 import { RECENT_MS } from '@wire/time';
 import { uuidv4 } from '@wire/uuid';
 import { Subscription, filter, firstValueFrom, map, merge, race, timer } from 'rxjs';
@@ -50,6 +51,7 @@ export class slipService implements OnDestroy {
         const isOnline = merge(this._view.OnOnline, this._data.Clock.OnOneMinuteTick.pipe(map(() => true)));
         const again = isOnline.pipe(filter(online => online && this._view.IsOnline));
         this._followed.add(again.subscribe(() => void this._resume()));
+        this._followed.add(this._sync.OnIdentity.subscribe(row => this._identify(row)));
     }
 
     /** Prints what is ordered at a venue from now on, also what was sent just before somebody left it. */
@@ -137,6 +139,13 @@ export class slipService implements OnDestroy {
         this._tickets.set(id, ticket);
         ticket.istold = true;
         return ticket;
+    }
+
+    /** The next page knows the ticket by its id alone. */
+    private _identify({ _uuid, objid }: UpdateRow): void {
+        const isIts = ({ ticket }: StoredSlip) => ticket === _uuid;
+        if (!this._slips.some(isIts)) return;
+        this._keep(this._slips.map(slip => (isIts(slip) ? { ...slip, ticket: objid } : slip)));
     }
 
     private _keep(slips: readonly StoredSlip[]): void {
