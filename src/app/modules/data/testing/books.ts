@@ -25,6 +25,7 @@ export async function checkBooks(owner: Owner, dataDir: string): Promise<void> {
     checkUnits(owner, tickets);
     checkSlips(owner, tickets, dataDir);
     checkInvoices(tickets);
+    checkAccounts(owner, tickets);
     checkDocuments(tickets, dataDir);
     const paid = tickets.filter(({ IsValid, IsPaid }) => IsValid && IsPaid);
     expectSame(
@@ -97,6 +98,20 @@ function checkInvoices(tickets: readonly Ticket[]): void {
         numbers.filter((one, at) => numbers.indexOf(one) !== at),
         [],
     );
+}
+
+/** An invoice over many tickets says what they cost when they were settled. */
+function checkAccounts({ place }: Owner, tickets: readonly Ticket[]): void {
+    const invoices = place.payaccounts.flatMap(account => account.invoices);
+    for (const invoice of invoices) {
+        const covered = tickets.filter(({ invceac }) => invceac === invoice);
+        const sum = sumCents(covered, ({ price, refund }) => (price ?? 0) + (refund ?? 0));
+        expectSame(
+            `the invoice ${invoice.invoice} over ${covered.map(({ orderno }) => orderno).join()}`,
+            invoice.amount,
+            sum,
+        );
+    }
 }
 
 const valueOf = (xml: string, name: string) => new RegExp(`<${name}>([^<]*)`).exec(xml)?.[1] ?? null;
