@@ -48,6 +48,8 @@ export default tseslint.config(
     forbid(['src/app/modules/**/*.ts'], '/components/', '/pages/', '/server/', '/demo/'),
     // The last rule for a file replaces the others: the model's own comes after.
     forbid(['src/app/modules/model/**/*.ts'], '^\\.\\./', '^@angular', '^@ionic'),
-    forbid(['src/app/components/**/*.ts'], '/pages/', '/server/', '/demo/'),
+    // The toolkit's parts come from `modules/common/toolkit.ts`, which starts it.
+    forbid(['src/app/components/**/*.ts'], '/pages/', '/server/', '/demo/', '^@ionic/(?!angular/ion-icon)'),
+    forbid(['src/app/pages/**/*.ts'], '/server/', '/demo/', '^@ionic'),
     forbid(['server/**/*.ts'], '/components/', '/pages/', '/modules/(?!model)'),
 );

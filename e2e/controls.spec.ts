@@ -135,7 +135,7 @@ describe('on a terminal without a keyboard', () => {
         const room = async () => (await keys.boundingBox())!.y - (await last.boundingBox())!.y;
         await expect.poll(room).toBeGreaterThan(40);
         await keys.tap();
-        await expect.poll(() => page.locator('ion-router-outlet').boundingBox()).toMatchObject({ height: 900 });
+        await expect.poll(() => page.getByTestId('controls-page').boundingBox()).toMatchObject({ height: 900 });
     });
 
     it('a list over the screen is searched in the same way', async () => {

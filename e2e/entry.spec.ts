@@ -26,7 +26,7 @@ it.each([
 it('a page that is drawn smaller fills its window, and nothing beside it could be scrolled to', async () => {
     const page = await bar.open();
     await page.getByTestId('login-submit-button').waitFor();
-    const frame = page.locator('ion-content .inner-scroll');
+    const frame = page.getByTestId('index-page');
     const room = () => frame.evaluate(({ clientWidth, scrollWidth }) => scrollWidth - clientWidth);
     await page.evaluate(() => {
         const scale = { width: '200%', height: '200%', level: '0.5' };

@@ -1,8 +1,6 @@
 import { ApplicationRef, ChangeDetectionStrategy, Component, OnDestroy, OnInit, inject, signal } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { ActivatedRoute, RouterOutlet } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
-import { IonApp } from '@ionic/angular/ion-app';
-import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { merge } from 'rxjs';
 import { AppConstants } from './app-constants';
 import { UiLate } from './components/common/ui-late/ui-late';
@@ -22,7 +20,7 @@ const BANNER_MS = 1_000;
 /** The root screen: it holds the page of the current address, from start to end. */
 @Component({
     selector: 'app-root',
-    imports: [IonApp, IonRouterOutlet, UiLate, UiUnsavedNotice],
+    imports: [RouterOutlet, UiLate, UiUnsavedNotice],
     templateUrl: './app.component.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -1,8 +1,6 @@
 import { ApplicationRef, DoBootstrap, NgModule, provideZonelessChangeDetection } from '@angular/core';
 import { BrowserModule } from '@angular/platform-browser';
-import { RouteReuseStrategy } from '@angular/router';
 import { provideServiceWorker } from '@angular/service-worker';
-import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
 import { AppConstants } from './app-constants';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
@@ -13,8 +11,6 @@ import { DIALOGS } from './modules/common/overlay-service';
     imports: [BrowserModule, AppRoutingModule],
     providers: [
         provideZonelessChangeDetection(),
-        provideIonicAngular({ mode: 'md' }),
-        { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
         { provide: DIALOGS, useValue: dialogs },
         provideServiceWorker('ngsw-worker.js', {
             enabled: AppConstants.isProduction && AppConstants.SwEnabled,

@@ -1,15 +1,19 @@
 import { Directive, ElementRef, Input, inject } from '@angular/core';
-import * as common from './icon-names';
-import * as staff from './staff-icon-names';
 
-const ART: Readonly<Record<string, string>> = { ...common, ...staff };
+const art = new Map<string, string>();
 const drawings = new Map<string, Element>();
+
+/** Makes icons known, under the names by which their package exports them. */
+export function addDrawings(icons: Readonly<Record<string, string>>): void {
+    for (const [name, text] of Object.entries(icons)) art.set(name, text.slice(text.indexOf('<svg')));
+}
 
 function drawingOf(name: string): Element {
     const known = drawings.get(name);
     if (known) return known;
-    const art = ART[name.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase())];
-    const { documentElement } = new DOMParser().parseFromString(art.slice(art.indexOf('<svg')), 'image/svg+xml');
+    const text = art.get(name.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase()));
+    if (!text) throw new Error(`No such icon: ${name}`);
+    const { documentElement } = new DOMParser().parseFromString(text, 'image/svg+xml');
     const drawing = document.createElementNS('http://www.w3.org/2000/svg', 'g');
     drawing.append(...documentElement.children);
     for (const line of drawing.querySelectorAll('.ionicon-fill-none')) line.setAttribute('fill', 'none');
@@ -18,7 +22,7 @@ function drawingOf(name: string): Element {
     return drawing;
 }
 
-/** An icon of a card of which there are many: `ion-icon` takes as long to draw as all the rest of it. */
+/** An icon where it has to be there quickly: `ion-icon` takes as long to draw as a whole card. */
 @Directive({
     selector: 'svg[uiIcon]',
     host: { class: 'zb-icon', role: 'img', viewBox: '0 0 512 512', stroke: 'currentColor' },

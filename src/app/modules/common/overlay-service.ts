@@ -1,4 +1,12 @@
-import { Injectable, InjectionToken, Injector, Type, inject } from '@angular/core';
+import {
+    EnvironmentInjector,
+    Injectable,
+    InjectionToken,
+    Injector,
+    Type,
+    createEnvironmentInjector,
+    inject,
+} from '@angular/core';
 import type { LoadingOptions, ModalOptions, OverlayEventDetail, ToastOptions } from '@ionic/core/components';
 import { ANSWERED, AnswerOf, DialogLoader, DialogScreen } from './dialog-screen';
 import { insist } from './insist';
@@ -14,6 +22,9 @@ export interface Overlay {
     onDidDismiss(): Promise<OverlayEventDetail>;
 }
 
+const loadToolkit = () => import('./toolkit');
+type Toolkit = Awaited<ReturnType<typeof loadToolkit>>;
+
 export type DialogOptions = Omit<ModalOptions, 'component' | 'delegate'>;
 
 /** What is shown where there is no page: it closes at once, without an answer. */
@@ -28,24 +39,24 @@ const NOWHERE: Overlay = {
 export class overlayService {
     private readonly _injector = inject(Injector);
     private readonly _dialogs = inject(DIALOGS);
+    private _toolkit: EnvironmentInjector | null = null;
 
     async Toast(options: ToastOptions): Promise<Overlay> {
         if (!globalThis.document) return NOWHERE;
-        const { ToastController } = await insist(() => import('@ionic/angular/toast-controller'));
-        return this._injector.get(ToastController).create(options);
+        return (await this._part(toolkit => toolkit.ToastController)).create(options);
     }
 
     async Loading(options: LoadingOptions): Promise<Overlay & { message?: unknown }> {
         if (!globalThis.document) return { ...NOWHERE };
-        const { LoadingController } = await insist(() => import('@ionic/angular/loading-controller'));
-        return uncoverAfter(await this._injector.get(LoadingController).create(options));
+        const loading = await this._part(toolkit => toolkit.LoadingController);
+        return uncoverAfter(await loading.create(options));
     }
 
     async Dialog(dialog: DialogName | Type<unknown>, options: DialogOptions = {}): Promise<Overlay> {
         if (!globalThis.document) return NOWHERE;
         const component = typeof dialog === 'string' ? await this._load(dialog) : dialog;
-        const { ModalController } = await insist(() => import('@ionic/angular/modal-controller'));
-        const modal = await this._injector.get(ModalController).create({ ...options, component });
+        const modals = await this._part(toolkit => toolkit.ModalController);
+        const modal = await modals.create({ ...options, component });
         modal.addEventListener('ionModalWillPresent', () => nameByHeading(modal), { once: true });
         return uncoverAfter(modal);
     }
@@ -68,12 +79,13 @@ export class overlayService {
 
     /** Loads what questions and short messages need, before the network is away. */
     async LoadAhead(): Promise<void> {
-        await Promise.all([
-            this._load('modal-alert'),
-            insist(() => import('@ionic/angular/modal-controller')),
-            insist(() => import('@ionic/angular/toast-controller')),
-            insist(() => import('@ionic/angular/loading-controller')),
-        ]);
+        await Promise.all([this._load('modal-alert'), insist(loadToolkit)]);
+    }
+
+    private async _part<T>(pick: (toolkit: Toolkit) => Type<T>): Promise<T> {
+        const toolkit = await insist(loadToolkit);
+        this._toolkit ??= createEnvironmentInjector([toolkit.TOOLKIT], this._injector.get(EnvironmentInjector));
+        return this._toolkit.get(pick(toolkit));
     }
 
     private _load(name: DialogName): Promise<Type<unknown>> {
@@ -91,7 +103,7 @@ function uncoverAfter<Shown extends Overlay>(overlay: Shown): Shown {
     void overlay.onDidDismiss().then(() =>
         setTimeout(() => {
             if (document.querySelector('ion-modal, ion-loading')) return;
-            document.querySelector('ion-router-outlet')?.removeAttribute('aria-hidden');
+            document.querySelector('#ion-view-container-root')?.removeAttribute('aria-hidden');
             document.body.classList.remove('backdrop-no-scroll');
         }),
     );

@@ -1,6 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { Title } from '@angular/platform-browser';
-import { IonContent } from '@ionic/angular/ion-content';
 import { UiGuestModule } from '../../components/guest/ui-guest.module';
 import { languageSupport } from '../../modules/common/language-support';
 import { updateService } from '../../modules/update-service';
@@ -9,7 +8,7 @@ import { viewService } from '../../modules/view-service';
 /** The guest entry behind the QR code of a table. */
 @Component({
     selector: 'access-page',
-    imports: [IonContent, UiGuestModule],
+    imports: [UiGuestModule],
     templateUrl: './access-page.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -1,7 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { JsonPipe } from '@angular/common';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
-import { IonContent } from '@ionic/angular/ion-content';
 import { Subject } from 'rxjs';
 import type { ChartConfiguration } from 'chart.js';
 import { AddressValue } from '../../components/common/ui-address/address-value';
@@ -13,7 +12,7 @@ import { platformService } from '../../modules/common/platform-service';
 /** Every shared control in its states, for those who build and test them. */
 @Component({
     selector: 'controls-page',
-    imports: [IonContent, JsonPipe, UiControls],
+    imports: [JsonPipe, UiControls],
     templateUrl: './controls-page.html',
     styleUrl: './controls-page.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

@@ -1,6 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { Title } from '@angular/platform-browser';
-import { IonContent } from '@ionic/angular/ion-content';
 import { UiDeliveryModule } from '../../components/delivery/ui-delivery.module';
 import { languageSupport } from '../../modules/common/language-support';
 import { viewService } from '../../modules/view-service';
@@ -8,7 +7,7 @@ import { viewService } from '../../modules/view-service';
 /** The entry for orders to be delivered or picked up. */
 @Component({
     selector: 'delivery-page',
-    imports: [IonContent, UiDeliveryModule],
+    imports: [UiDeliveryModule],
     templateUrl: './delivery-page.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

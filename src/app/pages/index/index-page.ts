@@ -1,6 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { Title } from '@angular/platform-browser';
-import { IonContent } from '@ionic/angular/ion-content';
 import { UiLoginModule } from '../../components/login/ui-login.module';
 import { languageSupport } from '../../modules/common/language-support';
 import { dataService } from '../../modules/data-service';
@@ -10,7 +9,7 @@ import { viewService } from '../../modules/view-service';
 /** The staff entry: login, venue chooser and venue shell. */
 @Component({
     selector: 'app-home',
-    imports: [IonContent, UiLoginModule],
+    imports: [UiLoginModule],
     templateUrl: './index-page.html',
     styleUrl: './index-page.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

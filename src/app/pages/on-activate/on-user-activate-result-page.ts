@@ -1,13 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import { IonContent } from '@ionic/angular/ion-content';
 import { UiAccountResult } from '../../components/login/ui-account-result/ui-account-result';
 import { languageSupport } from '../../modules/common/language-support';
 
 /** Says how the activation of an account ended; opened from its e-mail. */
 @Component({
     selector: 'on-activate-page',
-    imports: [IonContent, UiAccountResult],
+    imports: [UiAccountResult],
     templateUrl: './on-user-activate-result-page.html',
     styleUrl: './on-user-activate-result-page.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

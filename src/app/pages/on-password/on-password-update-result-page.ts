@@ -1,11 +1,10 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
 import { UiAccountResult } from '../../components/login/ui-account-result/ui-account-result';
 
 /** Says how the change of a password ended; opened from its e-mail. */
 @Component({
     selector: 'on-password-page',
-    imports: [IonContent, UiAccountResult],
+    imports: [UiAccountResult],
     templateUrl: './on-password-update-result-page.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

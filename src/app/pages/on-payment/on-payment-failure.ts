@@ -1,12 +1,11 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
 import { UiEntryFrame } from '../../components/common/ui-entry-frame/ui-entry-frame';
 import { PaymentReturn } from './payment-return';
 
 /** Where an online payment returns to when it failed or was cancelled. */
 @Component({
     selector: 'on-payment-failure',
-    imports: [IonContent, UiEntryFrame],
+    imports: [UiEntryFrame],
     templateUrl: './on-payment-failure.html',
     styleUrl: './payment-return.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

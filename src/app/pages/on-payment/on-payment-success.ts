@@ -1,6 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { ErrorCode } from '@wire/errors';
-import { IonContent } from '@ionic/angular/ion-content';
 import { firstValueFrom } from 'rxjs';
 import { AppConstants } from '../../app-constants';
 import { UiEntryFrame } from '../../components/common/ui-entry-frame/ui-entry-frame';
@@ -25,7 +24,7 @@ interface PaymentDetails {
 /** Where an online payment returns to when the guest went through with it. Only the server knows whether it is done. */
 @Component({
     selector: 'on-payment-success',
-    imports: [IonContent, UiEntryFrame],
+    imports: [UiEntryFrame],
     templateUrl: './on-payment-success.html',
     styleUrl: './payment-return.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

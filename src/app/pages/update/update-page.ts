@@ -1,6 +1,5 @@
 import { ChangeDetectionStrategy, Component, OnDestroy, OnInit, computed, inject, signal } from '@angular/core';
 import { Title } from '@angular/platform-browser';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '../../components/common/icons';
 import { languageSupport } from '../../modules/common/language-support';
 import { platformService } from '../../modules/common/platform-service';
@@ -23,7 +22,7 @@ type Check = 'loading' | 'failed' | 'current' | 'outdated';
 /** Shows the state of the server's database and starts its maintenance. */
 @Component({
     selector: 'update-page',
-    imports: [IonContent, IonIcon, UpdateStatus],
+    imports: [IonIcon, UpdateStatus],
     templateUrl: './update-page.html',
     styleUrl: './update-page.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

@@ -8,8 +8,8 @@ import {
     booleanAttribute,
     inject,
 } from '@angular/core';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { languageSupport } from '../../../modules/common/language-support';
+import { IonMenuButton } from '../../../modules/common/toolkit';
 import { viewService } from '../../../modules/view-service';
 import { IonIcon } from '../icons';
 

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { languageSupport } from '../../../modules/common/language-support';
+import { IonMenuButton } from '../../../modules/common/toolkit';
 import { viewService } from '../../../modules/view-service';
 import { UiTitleBar } from '../ui-title-bar/ui-title-bar';
 

@@ -1,14 +1,17 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import warningOutline from '@icons/warning-outline.svg' with { loader: 'text' };
 import { languageSupport } from '../../../modules/common/language-support';
 import { storeService } from '../../../modules/store-service';
-import { IonIcon } from '../icons';
+import { UiDrawnIcon, addDrawings } from '../drawn-icon';
+
+addDrawings({ warningOutline });
 
 /** Stays on screen while changes exist in memory alone, because the device has no room for them. */
 @Component({
     selector: 'ui-unsaved-notice',
     templateUrl: './ui-unsaved-notice.html',
     styleUrl: './ui-unsaved-notice.css',
-    imports: [IonIcon],
+    imports: [UiDrawnIcon],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiUnsavedNotice extends languageSupport {

@@ -15,9 +15,8 @@ import type { QrCode } from '../../../modules/model/qr-code';
 import type { Ticket } from '../../../modules/model/ticket';
 import { syncService } from '../../../modules/sync-service';
 import { viewService } from '../../../modules/view-service';
-import { IonIcon } from '../../common/icons';
+import { UiDrawnIcon } from '../../common/first-icons';
 import { UiHidden } from '../../common/ui-hidden/ui-hidden';
-import { UiImage } from '../../common/ui-image/ui-image';
 import { UiLate } from '../../common/ui-late/ui-late';
 import { Fact, factsOf } from './guest-facts';
 
@@ -35,7 +34,7 @@ const LINKS = [
 /** The house as a guest at a table sees it, and the ways to order, to call somebody and to pay. */
 @Component({
     selector: 'ui-guest',
-    imports: [IonIcon, UiHidden, UiImage, UiLate],
+    imports: [UiDrawnIcon, UiHidden, UiLate],
     templateUrl: './guest-screen.html',
     styleUrl: './guest-screen.css',
     host: { '[class.bare]': '!view.Scrollbar' },
@@ -60,6 +59,7 @@ export class GuestScreen extends languageSupport {
     /** The order panel stays once it was opened. */
     protected hasOrdered = false;
 
+    protected readonly photo = () => import('../../common/ui-image/ui-image').then(file => file.UiImage);
     protected readonly screens: Record<PanelName | 'ready', Load> = {
         order: () => import('../panel-order/ui-order').then(file => file.UiOrder),
         payment: () => import('../panel-payment/ui-payment').then(file => file.UiPayment),
@@ -281,6 +281,7 @@ export class GuestScreen extends languageSupport {
         // What was there before is offered in the menu, and does not open by itself.
         this._hideActions();
         this._refresh();
+        void this.view.LoadTexts();
         // The phone may lose its network before the first order.
         void insist(this.screens.order).then(() => this._overlays.LoadAhead());
     }

@@ -1,13 +1,12 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal, viewChild } from '@angular/core';
-import { IonMenu } from '@ionic/angular/ion-menu';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { distinctUntilChanged, map, merge } from 'rxjs';
 import { alertService } from '../../../modules/common/alert-service';
 import { backService } from '../../../modules/common/back-service';
 import { insist } from '../../../modules/common/insist';
 import { languageSupport } from '../../../modules/common/language-support';
 import { toastService } from '../../../modules/common/toast-service';
+import { IonMenu, IonMenuButton } from '../../../modules/common/toolkit';
 import { dataService } from '../../../modules/data-service';
 import type { Place } from '../../../modules/model/place';
 import { isEdited } from '../../../modules/model/ticket-copy';

@@ -11,9 +11,9 @@ import {
 } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { GenericUtils } from '../../../../modules/common/generic-utils';
 import { overlayService } from '../../../../modules/common/overlay-service';
+import { IonMenuButton } from '../../../../modules/common/toolkit';
 import { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';
 import { ProductSelect } from '../../../../modules/model/product-select';

@@ -8,8 +8,8 @@ import {
     SimpleChanges,
     inject,
 } from '@angular/core';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { IonMenuButton } from '../../../../modules/common/toolkit';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';

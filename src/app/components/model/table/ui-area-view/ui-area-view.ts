@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, ValidationErrors, Validators } from '@angular/forms';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { merge, tap } from 'rxjs';
+import { IonMenuButton } from '../../../../modules/common/toolkit';
 import { dataService } from '../../../../modules/data-service';
 import { AreaDraft } from '../../../../modules/floor/area-draft';
 import { areaDrafts } from '../../../../modules/floor/area-drafts';

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { merge } from 'rxjs';
+import { IonMenuButton } from '../../../../modules/common/toolkit';
 import { dataService } from '../../../../modules/data-service';
 import { drawingOf, furnish } from '../../../../modules/floor/new-item';
 import { DrawItem } from '../../../../modules/model/draw-item';

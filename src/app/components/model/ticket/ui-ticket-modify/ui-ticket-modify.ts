@@ -1,9 +1,9 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { IonMenuButton } from '../../../../modules/common/toolkit';
 import type { Place } from '../../../../modules/model/place';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
 import { isEdited } from '../../../../modules/model/ticket-copy';

@@ -6,7 +6,7 @@ import { dataService } from '../../../../modules/data-service';
 import { dayAndTime } from '../../../../modules/model/local-time';
 import type { Place } from '../../../../modules/model/place';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
-import { UiDrawnIcon } from '../../../common/drawn-icon';
+import { UiDrawnIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { paymentIcon } from '../payment-icon';
 import { ticketPaying } from '../ticket-paying';

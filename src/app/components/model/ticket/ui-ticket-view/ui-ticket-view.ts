@@ -10,10 +10,10 @@ import {
     inject,
     signal,
 } from '@angular/core';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { IonMenuButton } from '../../../../modules/common/toolkit';
 import { dataService } from '../../../../modules/data-service';
 import type { PayAccount } from '../../../../modules/model/pay-account';
 import type { Place } from '../../../../modules/model/place';

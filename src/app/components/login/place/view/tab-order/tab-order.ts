@@ -1,8 +1,8 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
-import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { GenericUtils } from '../../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../../modules/common/language-support';
+import { IonMenuButton } from '../../../../../modules/common/toolkit';
 import { dataService } from '../../../../../modules/data-service';
 import type { Place } from '../../../../../modules/model/place';
 import { areaDrafts } from '../../../../../modules/floor/area-drafts';
