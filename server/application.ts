@@ -1,6 +1,7 @@
 import fastifyStatic from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { contentPolicy } from './content-policy';
 import type { Site } from './site';
 
@@ -9,6 +10,7 @@ const NAMED_BY_CONTENT = /-[A-Z0-9]{8}\.\w+(\.br|\.gz)?$/;
 const YEAR = 365 * 24 * 60 * 60;
 
 const PAGE = /\.html(\.br|\.gz)?$/;
+const GUEST = /\/qr-access$/;
 
 /** The application's pages; an address that names no file opens the application, whose router knows it. */
 export async function serveApplication(app: FastifyInstance, root: string, site: Site): Promise<void> {
@@ -27,9 +29,11 @@ export async function serveApplication(app: FastifyInstance, root: string, site:
             }
         },
     });
+    // A build for development has the common page alone.
+    const guestPage = existsSync(join(root, 'guest.html')) ? 'guest.html' : 'index.html';
     app.setNotFoundHandler((request, reply) => {
         const path = request.url.split('?')[0];
         if (path.startsWith('/zbo-server/') || /\.\w+$/.test(path)) return reply.code(404).send();
-        return reply.sendFile('index.html');
+        return reply.sendFile(GUEST.test(path) ? guestPage : 'index.html');
     });
 }

@@ -1,3 +1,4 @@
+import type { SynchronizeAnswer } from '@wire/records';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openDemo } from './testing/demo';
 import { serve, type TestServer } from './testing/serve';
@@ -119,6 +120,19 @@ it('takes the calls of a guest for the own table only', async () => {
     await guest.sync(call, refund);
     expect(guest.last.refused).toEqual([refund.relation]);
     expect(guest.rows.get(`ASKWAITER${guest.idOf(call)}`)).toMatchObject({ qrcode: bar.tables[0].objid });
+});
+
+it('sends with the session of a guest the rows that the phone would ask for next', async () => {
+    const [{ objid: table, authorization: auth }] = bar.tables;
+    const phone = server.device('BROWSER-early');
+    const { session, first } = await phone.ask('guest/access.php', { rows: '1' }, { auth, table });
+    phone.session = session;
+    const names = ({ updates }: SynchronizeAnswer) => updates.map(row => `${row.table} ${row.objid}`);
+    for (const [target, follow] of [['SESSION', {}] as const, ['QRCODE', { table }] as const]) {
+        const asked = await phone.ask('model/synchronize.php', { access: 'GUEST', timestamp: '0', ...follow }, []);
+        expect(names(first[target])).toEqual(names(asked as SynchronizeAnswer));
+        expect(JSON.stringify(first[target])).not.toContain(auth);
+    }
 });
 
 it('opens no session for a wrong code or a table that is gone', async () => {

@@ -18,12 +18,17 @@ export class AppConstants {
         return (globalThis.location?.href ?? '').startsWith(NATIVE_ADDRESS);
     }
 
+    /** The page was opened with the code of a table. */
+    static get isGuest(): boolean {
+        return (globalThis.location?.href ?? '').includes('qr-access');
+    }
+
     static get SwEnabled(): boolean {
         if (AppConstants.isNative) {
             console.log('[ZENTABO] Running on native environment');
             return false;
         }
-        if ((globalThis.location?.href ?? '').includes('qr-access')) {
+        if (AppConstants.isGuest) {
             console.log('[ZENTABO] Do not install on qr-access');
             return false;
         }

@@ -1,15 +1,18 @@
 import { ErrorCode } from '@wire/errors';
 import { timingSafeEqual } from 'node:crypto';
-import { Refusal, type Handler } from '../../answer';
+import { Raw, Refusal, type Call, type Handler } from '../../answer';
 import { Limit } from '../../accounts/limits';
 import { id, record, text } from '../../input';
+import { readerOf, type Target } from '../../rights/reading';
+import { answerWith } from '../../sync/answer-text';
 
 const attempts = new Limit(200, 600);
 /** Every device of the staff hears of each session. More people than this don't sit down at a table from one network. */
 const arrivals = new Limit(40, 600);
 
 /** Opens a session for a guest who has scanned the code of a table. */
-export const access: Handler = ({ json, query, from, store, sessions }) => {
+export const access: Handler = call => {
+    const { json, query, from, store, sessions } = call;
     const body = record(json());
     const auth = Buffer.from(text(body.auth));
     attempts.check(from);
@@ -22,5 +25,17 @@ export const access: Handler = ({ json, query, from, store, sessions }) => {
         throw new Refusal(ErrorCode.NotAuthorized);
     }
     arrivals.take(`${from} ${table.objid}`);
-    return { session: sessions.open(query.device ?? '', { qrcode: table.objid }) };
+    const session = sessions.open(query.device ?? '', { qrcode: table.objid });
+    return query.rows === '1' ? withRows(session, table.objid, call) : { session };
 };
+
+/** With the session come the answers that its device would ask for next, one after the other: that of the session, and that of its table. */
+function withRows(session: string, table: string, { sessions, store, updates }: Call): Raw {
+    const caller = sessions.identify(session)!;
+    const until = store.answered();
+    const load = (target: Target) =>
+        answerWith(updates.since(readerOf(caller, target, store)!, caller, 0), until, false);
+    const first = `{"SESSION":${load({ place: null, table: null })},"QRCODE":${load({ place: null, table })}}`;
+    const text = `{"errorcode":0,"session":"${session}","first":${first}}`;
+    return new Raw('application/json; charset=utf-8', text, 200, { 'cache-control': 'no-store' });
+}

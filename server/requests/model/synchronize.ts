@@ -1,10 +1,11 @@
 import { ErrorCode } from '@wire/errors';
-import { fromServerTime, toServerTime } from '@wire/time';
+import { fromServerTime } from '@wire/time';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
 import { addUp, checkOrders } from '../../orders/order-check';
 import { printWaiting } from '../../orders/slips';
 import { ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';
+import { answerWith } from '../../sync/answer-text';
 import { applyChanges, type Applied } from '../../sync/apply';
 
 /**
@@ -40,7 +41,8 @@ export const synchronize: Handler<SessionCall> = async call => {
             readerFor(call, target);
         }
         connection?.answered(target, until);
-        return answer(rows, until, connection === null, applied);
+        const text = answerWith(rows, until, connection === null, applied.refused);
+        return new Raw('application/json; charset=utf-8', text);
     }
 };
 
@@ -100,15 +102,4 @@ function withEchoes(
         else rows[index] = marked;
     }
     return rows;
-}
-
-function answer(rows: readonly string[], until: number, expired: boolean, { refused }: Applied): Raw {
-    const rest = {
-        timestamp: toServerTime(until * 1000),
-        reference: Math.floor(Date.now() / 1000),
-        expired,
-        ...(refused.length > 0 ? { refused } : {}),
-    };
-    const text = `{"errorcode":0,"updates":[${rows.join(',')}],${JSON.stringify(rest).slice(1)}`;
-    return new Raw('application/json; charset=utf-8', text);
 }

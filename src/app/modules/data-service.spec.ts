@@ -1,6 +1,7 @@
 import { filter, firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { dataService } from './data-service';
+import type { EarlyAccess } from './guest/early-access';
 import { AskWaiter } from './model/ask-waiter';
 import { Product } from './model/product';
 import type { Place } from './model/place';
@@ -163,6 +164,40 @@ describe('a login', () => {
         expect(data.qrcode?.objid).toBe('4');
         expect(data.place?.name).toBe('La Esquina');
         expect(data.serial).toBe('00000000');
+    });
+
+    describe('of a guest whose page has asked for a session while it loaded', () => {
+        async function arrive(asked: Partial<EarlyAccess> = {}) {
+            start('GUEST');
+            server.Put('SESSION', '9', { id: 's2', status: 'AC', user: null, qrcode: '4' });
+            const all = await server.Transport(`http://localhost/zbo-server/${SYNC}?timestamp=0`, { body: '[]' });
+            const load = { ...(await all.json()), expired: false };
+            const answer = Promise.resolve({ errorcode: 0, session: 's2', first: { SESSION: load, QRCODE: load } });
+            const own = await device.Run.sync.GetDeviceId();
+            globalThis.zboEarlyAccess = { device: own, table: '4', auth: 'key', answer, ...asked };
+            server.answers.set('guest/access.php', () => ({ errorcode: 0, session: 's2' }));
+            server.calls.length = 0;
+            expect(await data.DoAccess('4', 'key')).toBe(true);
+            await until(() => expect(data.place?.name).toBe('La Esquina'));
+        }
+
+        it('needs no other, nor its first rows, and hears of what comes after them', async () => {
+            await arrive();
+            await loaded();
+            expect(server.CallsTo('guest/access.php')).toEqual([]);
+            server.Put('PLACE', '1', { name: 'La Plaza' });
+            await until(() => expect(data.place?.name).toBe('La Plaza'));
+            const asked = server.CallsTo(SYNC).map(({ query }) => query.get('timestamp'));
+            expect(asked).not.toContain('0');
+        });
+
+        it.each([
+            ['the answer was lost', { answer: Promise.resolve(null) }],
+            ['the phone has another name than the page thought', { device: 'other' }],
+        ])('asks again when %s', async (_why, asked) => {
+            await arrive(asked);
+            expect(server.CallsTo('guest/access.php')).toHaveLength(1);
+        });
     });
 });
 

@@ -27,6 +27,12 @@ export type { LoadProgress } from './sync/update-queue';
 export { ClientSession } from './sync/client-session';
 export { MainClock } from './sync/main-clock';
 
+/** What the server answers to the first requests of a session, each for what it will follow. */
+export interface FirstAnswers {
+    readonly session: string;
+    readonly answers: Partial<Record<LoadTargetName, SynchronizeAnswer>>;
+}
+
 /** Staff, a guest at a table, or home delivery. */
 export type AccessMode = 'LOGIN' | 'GUEST' | 'DEVRY';
 
@@ -48,7 +54,7 @@ export class syncService implements OnDestroy {
     private readonly _store = inject(storeService);
     private readonly _isNative = inject(nativeShell);
 
-    readonly Session = new ClientSession(GenericUtils.uuidv4());
+    readonly Session = new ClientSession(globalThis.zboEarlyAccess?.device ?? GenericUtils.uuidv4());
     private readonly _change = new Subject<UpdateRow>();
     private readonly _stageReady = new Subject<void>();
     private readonly _released = new Subject<void>();
@@ -67,6 +73,7 @@ export class syncService implements OnDestroy {
     private _serverversion: string | null = null;
     private _serverrestored: string | null = null;
     private _stageready_notified = false;
+    private _first: FirstAnswers | null = null;
     private readonly _device: Promise<string>;
 
     constructor() {
@@ -192,6 +199,11 @@ export class syncService implements OnDestroy {
     /** The identifier of this installation. Logins wait for it: a session belongs to one device. */
     GetDeviceId(): Promise<string> {
         return this._device;
+    }
+
+    /** These answers have come with the session, so that nobody need ask for them when it starts. */
+    Expect(first: FirstAnswers): void {
+        this._first = first;
     }
 
     async Start(session: string | null): Promise<void> {
@@ -396,6 +408,15 @@ export class syncService implements OnDestroy {
         return this.Changeset.SetOwner({ access: this._access, session, who });
     }
 
+    /** Each serves once: what has changed since then comes with the next request. */
+    private _takeFirst(): SynchronizeAnswer | null {
+        const target = this.LoadTarget;
+        if (!target || this._first?.session !== this.Session.session) return null;
+        const answer = this._first.answers[target] ?? null;
+        delete this._first.answers[target];
+        return answer;
+    }
+
     private _onStage(): void {
         console.log(`[INITIALIZE] Loading stage [${this.LoadTarget} - ${this.LoadStage}] items..`);
         if (this._stageready_notified || !this.IsStageReady) return;
@@ -432,6 +453,7 @@ export class syncService implements OnDestroy {
                 this.DoRequest<SynchronizeAnswer>(
                     ...([path, params, body, false, null, ParseAnswer, null, ANSWER_LIMIT_MS] as const),
                 ),
+            TakeFirst: () => this._takeFirst(),
             DropConnection: () => {
                 this._connected?.OnDestroy();
                 this._connected = null;

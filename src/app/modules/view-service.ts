@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Observable, Subject, Subscriber } from 'rxjs';
+import { AppConstants } from '../app-constants';
 import { httpService } from './common/http-service';
 import { languageService } from './common/language-service';
 import { BrowserName } from './common/device';
@@ -85,7 +86,14 @@ export class viewService {
     constructor() {
         this._sync.OnExpired.subscribe(() => (this.View = null));
         this._platform.OnLayoutChanged.subscribe(() => this.Refresh());
-        void this._lang.LoadModule('main').then(() => this.Refresh());
+        // A guest reads these texts behind the menu, which must not wait for them.
+        if (!AppConstants.isGuest) void this.LoadTexts();
+    }
+
+    /** The texts of the screens that staff and guests share. */
+    async LoadTexts(): Promise<void> {
+        await this._lang.LoadModule('main');
+        this.Refresh();
     }
 
     get Access(): AccessMode | null {

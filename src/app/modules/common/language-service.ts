@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
-import { AppConstants } from '../../app-constants';
 import { FetchAsset } from './fetch-asset';
+import { LANGUAGES, knownLanguage, startLanguage } from './start-language';
 
 export interface TextEntry {
     readonly tr: string;
@@ -15,11 +15,6 @@ interface TableEntry {
     tr: string;
     args?: string[];
 }
-
-const LANGUAGES = [
-    { lang: 'ES', flag: 'ES' },
-    { lang: 'EN', flag: 'GB' },
-] as const;
 
 /** The values put into a text's placeholders, or none when their numbers differ. */
 export function fillText(entry: TextEntry, values: readonly TextValue[]): string | null {
@@ -36,7 +31,7 @@ export class languageService {
     readonly OnSetLanguage = new Subject<void>();
     readonly strings = new Map<string, TextEntry>();
 
-    private _current: string = AppConstants.defaultLanguage;
+    private _current = startLanguage();
     /** The language asked for last, while table loads still have to end. */
     private _wanted: string | null = null;
     private _loading = 0;
@@ -45,11 +40,7 @@ export class languageService {
     private readonly _trcache = new Map<string, string>();
 
     constructor() {
-        const browser = (globalThis.navigator?.language ?? '').slice(0, 2).toUpperCase();
-        console.log(`[BROWSER LANGUAGE]: ${browser}`);
-        const asked = new URLSearchParams(globalThis.location?.search ?? '').get('lang');
-        if (asked) this.SetLanguage(asked);
-        else if (LANGUAGES.some(({ lang }) => lang === browser)) this.SetLanguage(browser);
+        console.log(`[BROWSER LANGUAGE]: ${globalThis.navigator?.language}`);
         void this.LoadModule('base');
     }
 
@@ -94,8 +85,7 @@ export class languageService {
 
     /** The last call wins; a change waits until the tables being read have arrived. */
     SetLanguage(code?: string): void {
-        const asked = (code ?? this._current).slice(0, 2).toLowerCase();
-        this._wanted = asked === 'es' ? 'es' : 'en';
+        this._wanted = knownLanguage(code ?? this._current);
         if (this._loading === 0) void this._change();
     }
 

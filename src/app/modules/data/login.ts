@@ -5,11 +5,12 @@ import { firstValueFrom } from 'rxjs';
 import { AppConstants } from '../../app-constants';
 import { HttpFailure, httpService } from '../common/http-service';
 import type { dataService } from '../data-service';
+import { takeEarlyAccess } from '../guest/early-access';
 import { isServerId } from '../model/storage';
 import type { Place } from '../model/place';
 import type { Ticket } from '../model/ticket';
 import { storeService } from '../store-service';
-import { AccessMode, Answer, syncService } from '../sync-service';
+import { AccessMode, Answer, FirstAnswers, syncService } from '../sync-service';
 import type { ServiceRequests } from './service-requests';
 
 const LOGIN = 'login/login.php';
@@ -149,14 +150,18 @@ export class Login {
 
     /** Lets in a guest with the code of a table, or with the token of a session that this device still has. */
     async DoAccess(table: string, auth: string, token?: string | null): Promise<boolean> {
-        await this._sync.GetDeviceId();
+        const device = await this._sync.GetDeviceId();
         if (token) {
             await this._store.SetToken(token);
             const record = await this._store.RecoverToken();
             if (record?.session && (await this._data.Start(record.session, 'GUEST'))) return true;
         }
-        const answer = await this._requests.Ask(ACCESS, { body: { auth, table }, limit: LOGIN_LIMIT_MS });
-        return this._isDone(answer) && this._data.Start(String(answer!['session']), 'GUEST');
+        const early = await takeEarlyAccess(device, table, auth);
+        const answer = early ?? (await this._requests.Ask(ACCESS, { body: { auth, table }, limit: LOGIN_LIMIT_MS }));
+        if (!this._isDone(answer)) return false;
+        const session = String(answer!['session']);
+        if (early) this._sync.Expect({ session, answers: (early['first'] ?? {}) as FirstAnswers['answers'] });
+        return this._data.Start(session, 'GUEST');
     }
 
     async DoActivate(username: string): Promise<boolean> {

@@ -28,6 +28,8 @@ export interface LoopSurroundings {
     readonly Store: RowStore;
     /** Sends the synchronisation request. */
     Synchronize(path: string, params: RequestParams, body: readonly ChangeRecord[]): Promise<SynchronizeAnswer>;
+    /** The answer to the first request for what is followed now, where it came with the session. */
+    TakeFirst(): SynchronizeAnswer | null;
     /** The server has lost this client's connection. */
     DropConnection(): void;
     /** Says an error of the server to the user. */
@@ -238,10 +240,11 @@ export class RefreshLoop {
         this._target = target;
         if (this._timestamp === 0) await this._CacheLoad(target);
         if (selection !== this._selection) return false;
-        const isConnected = await this._unlessPaused(connecting, 0).catch(() => false);
+        const first = this._timestamp === 0 ? this._sync.TakeFirst() : null;
+        const isConnected = first !== null || (await this._unlessPaused(connecting, 0).catch(() => false));
         if (!isConnected) await this._showOutdated(target);
         if (selection !== this._selection || !(isConnected || isFullLoad) || !Session.session) return false;
-        const isDone = await this._synchronize(target, synchronous);
+        const isDone = await this._synchronize(target, synchronous, first);
         if (!isDone) await this._showOutdated(target);
         return isDone;
     }
@@ -255,7 +258,11 @@ export class RefreshLoop {
         return firstValueFrom(merge(answer, late));
     }
 
-    private async _synchronize(target: TargetCache, synchronous: boolean): Promise<boolean> {
+    private async _synchronize(
+        target: TargetCache,
+        synchronous: boolean,
+        first: SynchronizeAnswer | null,
+    ): Promise<boolean> {
         const { Session, Changeset, Access } = this._sync;
         const timestamp = this._timestamp;
         const purges = this._purges;
@@ -266,10 +273,10 @@ export class RefreshLoop {
             ...(Session.place?.objid && { place: Session.place.objid }),
             ...(Session.qrcode?.objid && { table: Session.qrcode.objid }),
         };
-        const body = Changeset._resolve_syncchanges(this.Reference);
-        this._asking = true;
+        const body = first ? [] : Changeset._resolve_syncchanges(this.Reference);
+        this._asking = !first;
         try {
-            const sent = this._sync.Synchronize(SYNCHRONIZE, params, body);
+            const sent = first ? Promise.resolve(first) : this._sync.Synchronize(SYNCHRONIZE, params, body);
             // Changes go out again only when their request has ended: the server might take the older one last.
             const answer = await (body.length ? sent : this._unlessPaused(sent, PATIENCE_MS));
             if (answer.errorcode !== ErrorCode.Success) {

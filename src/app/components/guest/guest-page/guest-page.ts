@@ -1,15 +1,15 @@
-import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, PendingTasks, inject, signal } from '@angular/core';
 import { languageSupport } from '../../../modules/common/language-support';
 import { dataService } from '../../../modules/data-service';
 import { viewService } from '../../../modules/view-service';
-import { IonIcon } from '../../common/icons';
+import { UiDrawnIcon } from '../../common/first-icons';
 import { UiEntryFrame } from '../../common/ui-entry-frame/ui-entry-frame';
 import { GuestScreen } from '../guest-screen/guest-screen';
 
 /** Lets a guest in with the code of the table, or with the session that this phone still has. */
 @Component({
     selector: 'guest-access',
-    imports: [GuestScreen, IonIcon, UiEntryFrame],
+    imports: [GuestScreen, UiDrawnIcon, UiEntryFrame],
     templateUrl: './guest-page.html',
     styleUrl: './guest-page.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -17,18 +17,24 @@ import { GuestScreen } from '../guest-screen/guest-screen';
 export class GuestPage extends languageSupport {
     protected readonly data = inject(dataService);
     protected readonly view = inject(viewService);
+    private readonly _tasks = inject(PendingTasks);
     protected readonly state = signal<'waiting' | 'closed' | 'open'>('waiting');
 
     constructor() {
         super();
         this.Follow(this.view.OnViewChanged);
         this.Follow(this.view.OnOnline, online => {
-            if (online && this.state() === 'closed') void this.Access();
+            if (online && this.state() === 'closed') this.Access();
         });
-        void this.Access();
+        this.Access();
     }
 
-    async Access(): Promise<void> {
+    /** What the application does besides waits until the guest is in. */
+    Access(): void {
+        this._tasks.run(() => this._access());
+    }
+
+    private async _access(): Promise<void> {
         this.state.set('waiting');
         const query = new URLSearchParams(location.search);
         await this._lang.LoadModule('guest');

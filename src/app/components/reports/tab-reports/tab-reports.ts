@@ -12,7 +12,6 @@ import {
 import { merge } from 'rxjs';
 import { alertService } from '../../../modules/common/alert-service';
 import { languageSupport } from '../../../modules/common/language-support';
-import { IonMenuButton } from '../../../modules/common/toolkit';
 import { offerFile } from '../../../modules/data/files';
 import type { Place } from '../../../modules/model/place';
 import type { User } from '../../../modules/model/user';
