@@ -3,6 +3,7 @@ import { SCREENS } from '../tools/screens';
 import { isAccessible } from './support/accessible';
 import { Demo, openDemo } from './support/demo';
 import { DESKTOP, PHONE } from './support/devices';
+import { holdsLargeLetters } from './support/large-letters';
 import { Tour } from './support/tour';
 
 // A new screen joins with its line in `tools/screens.ts`, which also has it photographed.
@@ -19,5 +20,10 @@ describe.concurrent.each([
     let tour: Tour;
     beforeAll(() => void (tour = new Tour(demo, device)));
 
-    it.sequential.each(SCREENS)('$name', screen => tour.visit(screen, isAccessible));
+    it.sequential.each(SCREENS)('$name', screen =>
+        tour.visit(screen, async page => {
+            await isAccessible(page);
+            await holdsLargeLetters(page);
+        }),
+    );
 });

@@ -115,6 +115,14 @@ async function settings(venue: Venue, part?: string): Promise<void> {
     if (part) await venue.page.getByTestId(part).evaluate(found => found.scrollIntoView());
 }
 
+/** The reports, which have a tab of their own where there is no room for them beside the settings. */
+async function reports(venue: Venue): Promise<void> {
+    await settings(venue);
+    const tab = venue.page.getByTestId('placeedit-reports-footer');
+    if (await tab.isVisible()) await tab.click();
+    await venue.page.getByTestId('reportincome-brief-info').waitFor();
+}
+
 /** The settings of the device, or the form of a new printer in them. */
 async function device(venue: Venue, ...taps: string[]): Promise<void> {
     await settings(venue);
@@ -185,6 +193,7 @@ export const SCREENS: readonly Screen[] = [
     { name: 'settings', inside: venue => settings(venue) },
     { name: 'settings-business', inside: venue => settings(venue, 'editinfo-company-radiogroup') },
     { name: 'settings-work', inside: venue => settings(venue, 'editinfo-cashmodal-check') },
+    { name: 'reports', inside: reports },
     { name: 'till-count', inside: venue => till(venue, 'tabcash-inout-button', 'tabcash-change-accept') },
     { name: 'till-report', inside: venue => till(venue, 'audit-thumb-info', 'modalaudit-print-button') },
     { name: 'venue-menu', inside: venue => venue.openMenu() },

@@ -1,0 +1,41 @@
+import type { Page } from 'playwright-core';
+
+/** What people move sideways anyway: tables of many columns, the plan of a room, and cards with buttons behind them. */
+const WIDE = '.ag-root-wrapper, ui-tables-floor, .slide';
+
+/**
+ * Fails when letters of twice the size, as the browser's settings make them, push a button or a field out of sight or have
+ * people scroll sideways.
+ */
+export async function holdsLargeLetters(page: Page): Promise<void> {
+    const letters = (size: string) =>
+        page.evaluate(async fontSize => {
+            document.documentElement.style.fontSize = fontSize;
+            await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+        }, size);
+    await letters('200%');
+    const faults = await page.evaluate(wide => {
+        const nameOf = (element: Element) =>
+            `${element.localName}.${element.className} in ${element.closest('[data-id]')?.getAttribute('data-id')}`;
+        const seen = [...document.querySelectorAll<HTMLElement>('body *')].filter(
+            element => !element.closest(wide) && element.checkVisibility({ visibilityProperty: true }),
+        );
+        const slides = seen.filter(
+            element =>
+                /auto|scroll/.test(getComputedStyle(element).overflowX) &&
+                element.scrollWidth > element.clientWidth + 1 &&
+                element.clientWidth > 0,
+        );
+        const hidden = seen.filter(element => {
+            if (!element.matches('button, input, textarea, a[href]')) return false;
+            const { left, right, width } = element.getBoundingClientRect();
+            return width > 1 && left < innerWidth && right > 0 && (left < -1 || right > innerWidth + 1);
+        });
+        return [
+            ...slides.map(element => `scrolls sideways: ${nameOf(element)}`),
+            ...hidden.map(element => `reaches out of the window: ${nameOf(element)}`),
+        ];
+    }, WIDE);
+    await letters('');
+    if (faults.length) throw new Error(faults.join('\n'));
+}
