@@ -74,6 +74,14 @@ it.each([
     expect(shown()).toEqual(prices);
 });
 
+it('shows what is to be prepared when somebody asks for that among the closed ones', async () => {
+    const { shown, tap } = await list();
+    await tap('tabtickets-cls-button');
+    await tap('tabtickets-options-button');
+    await tap('tabtickets-rdy-check');
+    await vi.waitFor(() => expect(shown().sort()).toEqual([2, 3, 5, 8]));
+});
+
 it('shows cancelled orders only when they are asked for, and no merged ones', async () => {
     let scrollDown = () => {};
     class Observer {

@@ -100,8 +100,10 @@ export class TicketLists {
         if (toRefund) return true;
         if (filter.all) return !isCancelled || filter.ccl;
         if (!isValid) return false;
-        const isOpen = (toPrepare && (filter.rdy || isDirect)) || (toPay && (filter.pay || isDirect));
-        return (filter.opn && isOpen) || (filter.cls && !toPrepare && !toPay);
+        const { opn, rdy, pay, cls } = filter;
+        // Where the preparation is followed nobody can ask for all open ones, only for either kind.
+        const isOpen = isDirect ? opn && (toPrepare || toPay) : (rdy && toPrepare) || (pay && toPay);
+        return isOpen || (cls && !toPrepare && !toPay);
     }
 
     private _arrange(tickets: readonly Ticket[]): void {
