@@ -196,6 +196,9 @@ it('a unit that was taken off one order and paid on another is owed once', async
     await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
     const owed = [...bar.owner.rows.values()].filter(({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id);
     expect(owed.map(({ objid }) => objid)).toEqual([units[1]]);
+    // The answer was lost.
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: '1000001' }));
+    expect((await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
 });
 
 it('an order that was paid, opened again and paid anew holds what was paid last, also when nobody heard the answers', async () => {

@@ -67,8 +67,9 @@ export const lineRules: Rules = {
         if (!home || !goal) return values;
         // The sender's sums hold a unit that another device has taken off.
         if (before.status !== 'AC' && entry.status === 'AC') payments.doubtful.add(goal.objid);
-        const isOpen = !payments.taken.has(goal.objid) && (!isSettled(goal) || payments.reopened.has(goal.objid));
-        if (values.status === 'UN' && isOpen) {
+        const isPaidFor = (ticket: Row) =>
+            payments.taken.has(ticket.objid) || (isSettled(ticket) && !payments.reopened.has(ticket.objid));
+        if (values.status === 'UN' && !isPaidFor(home) && !isPaidFor(goal)) {
             // Its money went back when the order was opened again, which this device has not heard of.
             payments.doubtful.add(home.objid);
             return { status: 'DE', flags: UnitEvents.with(values.flags, { UN: false, PD: false, DE: true }) };
