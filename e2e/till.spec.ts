@@ -48,6 +48,11 @@ it('the cash is counted, the till closed, its report printed, and the next day b
     await page.getByTestId('tabcash-change-accept').click();
     await expect.poll(() => till.cash()).toBeCloseTo(before - 50);
 
+    await till.close.press('Enter');
+    await page.getByTestId('modal-alert-button-no').waitFor();
+    await page.keyboard.press('Escape');
+    await expect.poll(() => till.close.evaluate(button => button === document.activeElement)).toBe(true);
+
     await till.closeTill();
     await expect.poll(() => till.cash()).toBe(0);
     const lines = ['Entrada efectivo 100.00€', `En caja ${(before - 50).toFixed(2)}€`, 'CAJA FUERTE - 50.00€'];

@@ -25,6 +25,9 @@ export interface Overlay {
 const loadToolkit = () => import('./toolkit');
 type Toolkit = Awaited<ReturnType<typeof loadToolkit>>;
 
+/** What asked has drawn itself anew by then. */
+const ANSWERED_MS = 100;
+
 export type DialogOptions = Omit<ModalOptions, 'component' | 'delegate'>;
 
 /** What is shown where there is no page: it closes at once, without an answer. */
@@ -54,10 +57,12 @@ export class overlayService {
 
     async Dialog(dialog: DialogName | Type<unknown>, options: DialogOptions = {}): Promise<Overlay> {
         if (!globalThis.document) return NOWHERE;
+        const asking = document.activeElement;
         const component = typeof dialog === 'string' ? await this._load(dialog) : dialog;
         const modals = await this._part(toolkit => toolkit.ModalController);
         const modal = await modals.create({ ...options, component });
         modal.addEventListener('ionModalWillPresent', () => nameByHeading(modal), { once: true });
+        if (asking instanceof HTMLButtonElement) giveBackAfter(modal, asking);
         return uncoverAfter(modal);
     }
 
@@ -108,6 +113,12 @@ function uncoverAfter<Shown extends Overlay>(overlay: Shown): Shown {
         }),
     );
     return overlay;
+}
+
+/** The toolkit gives the keyboard back at once, which a button can't take that rests until it has its answer. */
+function giveBackAfter(overlay: Overlay, button: HTMLButtonElement): void {
+    const giveBack = () => document.activeElement === document.body && button.focus({ preventScroll: true });
+    void overlay.onDidDismiss().then(() => setTimeout(giveBack, ANSWERED_MS));
 }
 
 /** Whoever can't see a dialog hears what its heading says, unless its opener has named it. */
