@@ -182,9 +182,13 @@ describe('invoice numbers', () => {
         store.SetLastTicket(place, 'A', { last: last('T00000049') });
         store.SetLastTicket(place, 'A', { T: 50, last: last('T00000050') });
         expect(store.GetLastTicket(place, 'A')).toEqual(last('T00000049'));
+        // The server has given a number away whose answer was lost, and has not seen what was signed last.
+        store.SetLastTicket(place, 'A', { last: last('R00000006') });
+        store.SetLastTicket(place, 'A', { T: 51, R: 6, last: last('T00000050') });
+        expect(store.GetLastTicket(place, 'A')).toEqual(last('R00000006'));
         // A server that has seen no number of this device yet.
         store.SetLastTicket(place, 'A', { last: null });
-        expect(store.GetLastTicket(place, 'A')).toEqual(last('T00000049'));
+        expect(store.GetLastTicket(place, 'A')).toEqual(last('R00000006'));
     });
 
     it('goes on counting while the disk refuses the counter', () => {

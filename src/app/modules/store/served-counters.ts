@@ -8,6 +8,9 @@ export interface LastServed extends Record<InvoiceLetter, number> {
     last: LastInvoice | null;
 }
 
+const isGiven = ({ invoice }: LastInvoice, served: LastServed): boolean =>
+    Number(invoice.slice(1)) <= served[invoice.charAt(0) as InvoiceLetter];
+
 /** The invoice counters of one venue and device serial. Each step reads and writes at once: no number comes twice. */
 export class ServedCounters {
     /** What a full disk refused, which holds until the page ends. */
@@ -45,19 +48,16 @@ export class ServedCounters {
      */
     Take(values: Partial<Record<InvoiceLetter, number | string> & { last: LastInvoice | null }>): void {
         const served = this._read();
-        let [ahead, behind] = [false, false];
+        // For the same reason the chain goes on from the invoice signed here last, which the server may not have seen: unless it
+        // names one that was never written with these counters. Nor has it seen any when it names none.
+        const isServer = INVOICE_LETTERS.some(letter => letter in values);
+        if (values.last && !(isServer && served.last && isGiven(values.last, served))) served.last = values.last;
         for (const letter of INVOICE_LETTERS) {
             const count = Number(values[letter] ?? NaN);
             if (Number.isNaN(count)) continue;
-            ahead ||= served[letter] > count;
-            behind ||= served[letter] < count;
             served[letter] = Math.max(served[letter], count);
             console.log(`[DEVICE TICKET] Last served: ${invoiceNumber(letter, served[letter])}`);
         }
-        // For the same reason the chain goes on from the invoice signed here last, which the server may not have seen.
-        const isKnown = served.last && INVOICE_LETTERS.some(letter => letter in values) && (ahead || !behind);
-        // Nor has it seen any when it names none.
-        if (values.last && !isKnown) served.last = values.last;
         this._write(served);
     }
 
