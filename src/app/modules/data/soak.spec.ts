@@ -10,6 +10,6 @@ afterEach(() => vi.restoreAllMocks());
 it.concurrent.each([1])(
     'devices, slips and books agree at the end of an evening, whatever happens on the way (seed %i)',
     async seed => {
-        await soak(seed, 8);
+        await soak(seed, 8, 'bar');
     },
 );

@@ -15,3 +15,7 @@ export const KINDS = {
 } as const satisfies Record<string, Readonly<Record<string, string>>>;
 
 export type VenueKind = keyof typeof KINDS;
+
+const NAMES = Object.keys(KINDS) as VenueKind[];
+
+export const kindOf = (seed: number): VenueKind => NAMES[seed % NAMES.length];

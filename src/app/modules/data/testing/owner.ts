@@ -9,7 +9,7 @@ import { draftOf } from '../../model/product-draft';
 import { closeTill, moveCash } from '../../model/till';
 import { Colleague } from './colleague';
 import { until } from './person';
-import { refund } from './ticket-acts';
+import { METHODS, refund } from './ticket-acts';
 
 /** Works like the others, and looks after the menu, the till, the accounts and the printers. */
 export class Owner extends Colleague {
@@ -63,7 +63,8 @@ export class Owner extends Colleague {
             const owed = owedBy(account);
             const debt = debtOf(owed);
             const amount = sumCents(owed, ({ price }) => price);
-            if (!owed.length || (await settleAccount(this.data, account, debt, 'PAYCARD')) !== 'settled') continue;
+            const method = this.evening.hasAll ? this._dice.Pick(METHODS) : 'PAYCARD';
+            if (!owed.length || (await settleAccount(this.data, account, debt, method)) !== 'settled') continue;
             this.evening.Take('the account', owed[0], amount);
         }
     }

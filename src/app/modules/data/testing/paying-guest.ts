@@ -1,4 +1,4 @@
-import { openBills, resumeGuestOrder } from '../../model/guest-actions';
+import { openBills, resumeGuestOrder, shareCash } from '../../model/guest-actions';
 import { sumCents, toCents } from '../../model/price-parts';
 import type { Ticket } from '../../model/ticket';
 import { Guest } from './guest';
@@ -10,8 +10,17 @@ const BANKER = 'Olivia';
 /** Also pays with the phone. Where payment comes first, the order waits for it. */
 export class PayingGuest extends Guest {
     override async Step(): Promise<void> {
+        await this._hear();
         if (this._dice.Chance(0.4)) await this._payOnline(openBills(this.data.qrcode!));
         else await super.Step();
+    }
+
+    /** The phone tells once that an order is ready. */
+    private async _hear(): Promise<void> {
+        const { qrcode, session } = this.data;
+        const isNews = (ticket: Ticket) => ticket.InSession(session!) && ticket.IsReady && !ticket.ready;
+        const ready = qrcode!.tickets.filter(isNews);
+        if (ready.length) await this._service.Acknowledge(ready);
     }
 
     protected override async _order(): Promise<Ticket | null> {
@@ -21,6 +30,15 @@ export class PayingGuest extends Guest {
         else if (this._dice.Chance(0.7)) await this._ask([ticket]);
         else resumeGuestOrder(ticket);
         return ticket;
+    }
+
+    /** Some say what they hand over, so that the waiter brings the change. */
+    protected override async _ask(tickets: readonly Ticket[]): Promise<void> {
+        const open = tickets.filter(({ IsPaid }) => !IsPaid);
+        if (!open.length || this._dice.Chance(0.5)) return super._ask(open);
+        const note = Math.ceil(sumCents(open, ({ price }) => price) / 50) * 50;
+        shareCash(open, this._dice.Chance(0.5) ? note : null);
+        await this._service.AskPayment(open, 'PAYCASH');
     }
 
     private async _payOnline(open: readonly Ticket[]): Promise<void> {

@@ -8,7 +8,7 @@ import { Colleague } from './colleague';
 import { Evening } from './evening';
 import { Guest } from './guest';
 import { difference, holdings } from './holdings';
-import type { VenueKind } from './kinds';
+import { kindOf } from './kinds';
 import { MortalServer } from './mortal-server';
 import { Owner } from './owner';
 import { PayingGuest } from './paying-guest';
@@ -26,7 +26,7 @@ export interface SoakReport {
  * batteries die and the server is killed. Fails unless in the end all devices hold the same, all that was confirmed is
  * there once, also on the slips, and the books hold the money that is there.
  */
-export async function soak(seed: number, steps = 40, kind: VenueKind = 'bar'): Promise<SoakReport> {
+export async function soak(seed: number, steps = 40, kind = kindOf(seed)): Promise<SoakReport> {
     prepareNodeXml();
     const dice = new Dice(seed);
     const next = () => new Dice(dice.Below(2 ** 31));

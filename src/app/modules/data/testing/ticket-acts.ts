@@ -13,10 +13,17 @@ export interface TicketAct {
     Do(ticket: Ticket, by: Colleague): Promise<void>;
 }
 
-const METHODS: readonly PaymentCode[] = ['PAYCASH', 'PAYCARD'];
+export const METHODS: readonly PaymentCode[] = ['PAYCASH', 'PAYCARD'];
 
 const active = ({ products }: Ticket): TicketProduct[] => products.filter(({ status }) => status === 'AC');
 const isOpen = (ticket: Ticket): boolean => !ticket.IsPaid && active(ticket).length > 0;
+
+/** One unit of a ticket, or where staff use all that there is also several. */
+function some(ticket: Ticket, { dice, evening }: Colleague): TicketProduct[] {
+    const units = active(ticket);
+    const chosen = dice.Pick(units);
+    return evening.hasAll ? units.filter(unit => unit === chosen || dice.Chance(0.3)) : [chosen];
+}
 
 function takeMoney(ticket: Ticket, by: Colleague): void {
     const { price } = ticket;
@@ -105,7 +112,11 @@ const payPart: TicketAct = {
 
 const correct: TicketAct = {
     share: 0.3,
-    fits: (ticket, by) => ticket.status === 'PD' && !ticket.account && by.evening.IsCashier(by.name, ticket),
+    fits: (ticket, by) =>
+        ticket.status === 'PD' &&
+        !ticket.account &&
+        ticket.payment !== 'PAYPAL' &&
+        by.evening.IsCashier(by.name, ticket),
     async Do(ticket, by) {
         staff.changePayment(ticket, by.dice.Pick(METHODS));
         await by.Send(ticket);
@@ -116,9 +127,9 @@ const takeBack: TicketAct = {
     share: 0.5,
     fits: ticket => active(ticket).length > 0,
     async Do(ticket, by) {
-        const unit = by.dice.Pick(active(ticket));
-        by.evening.TakeOff([unit]);
-        staff.takeBack(ticket, unit);
+        const units = some(ticket, by);
+        by.evening.TakeOff(units);
+        staff.takeBack(ticket, ...units);
         await by.Send(ticket);
     },
 };
