@@ -105,7 +105,7 @@ export class QrCode extends QrCodeData {
     get IsBusy(): boolean {
         // A table has hundreds of old tickets: they are not put in order, and asked for nothing but their age.
         const isOpen = (ticket: Ticket) =>
-            ticket.IsRecent && ticket.qrcode === this && ticket.IsValid && (ticket.ToPrepare || ticket.ToPayment);
+            ticket.IsRecent && ticket.qrcode === this && ticket.IsValid && (ticket.ToPayment || ticket.ToPrepare);
         return this._lists['tickets']?.Some(ticket => isOpen(ticket as Ticket)) ?? false;
     }
 
