@@ -8,7 +8,8 @@ const STEP_MS = 8;
 /** What the list has to know of a ticket, worked out once for each time that the ticket changes. */
 interface Facts {
     /** What tells that the ticket has changed, should it not say so itself. */
-    readonly state: string;
+    readonly status: string | null;
+    readonly flags: string | null;
     readonly isValid: boolean;
     readonly isCancelled: boolean;
     readonly toRefund: boolean;
@@ -34,7 +35,7 @@ export interface TicketFilter {
 
 const timeOf = (moment: Date | null) => moment?.getTime() ?? 0;
 
-const stateOf = ({ status, flags }: Ticket) => `${status} ${flags}`;
+const isCurrent = (facts: Facts, { status, flags }: Ticket) => facts.status === status && facts.flags === flags;
 
 /** A merged ticket is deleted as well, but nobody has cancelled anything on it. */
 function wasCancelled(ticket: Ticket): boolean {
@@ -47,7 +48,8 @@ function factsOf(ticket: Ticket): Facts {
     const [toPrepare, toPay] = [ticket.ToPrepare, ticket.ToPayment];
     const [created, paid] = [timeOf(ticket.created), timeOf(ticket.paidon)];
     return {
-        state: stateOf(ticket),
+        status: ticket.status,
+        flags: ticket.flags,
         ...{ isValid, isCancelled, toRefund, toPrepare, toPay },
         isUrgent: toRefund || (toPay && ticket.IsToPay),
         created,
@@ -76,7 +78,7 @@ export class TicketLists {
             const facts = this._facts.get(ticket);
             // To read the state of one that nobody has looked at yet is most of the work.
             if (isLate && !facts) continue;
-            if (facts?.state !== stateOf(ticket)) {
+            if (!facts || !isCurrent(facts, ticket)) {
                 isLate ||= performance.now() > end;
                 if (isLate) continue;
                 this._learn(ticket);
@@ -108,16 +110,17 @@ export class TicketLists {
 
     private _arrange(tickets: readonly Ticket[]): void {
         const of = (ticket: Ticket) => this._facts.get(ticket)!;
+        const since = Date.now() - RECENT_MS;
         const inOrder = (one: Ticket, other: Ticket) =>
             Number(of(other).isUrgent) - Number(of(one).isUrgent) || of(other).created - of(one).created;
         const shown = tickets.filter(ticket => {
             const facts = of(ticket);
             const { isValid, isCancelled, toPrepare, toPay } = facts;
-            return isRecent(facts) ? isValid || isCancelled : !isCancelled && (toPrepare || toPay);
+            return facts.last > since ? isValid || isCancelled : !isCancelled && (toPrepare || toPay);
         });
         shown.sort(inOrder);
-        this.recent = shown.filter(ticket => isRecent(of(ticket)));
-        this.old = shown.filter(ticket => !isRecent(of(ticket)));
+        this.recent = shown.filter(ticket => of(ticket).last > since);
+        this.old = shown.filter(ticket => of(ticket).last <= since);
         this.closed = [...this.recent].sort((one, other) => of(other).closed - of(one).closed);
     }
 
