@@ -28,7 +28,7 @@ for (const file of files) {
 }
 
 const links = [...files].map(file => `<link rel="modulepreload" href="${file}">`);
-const first = `<script src="${start}" async></script>`;
+const first = `<script src="${start}" async fetchpriority="high"></script>`;
 await writeFile(
     `${FOLDER}guest.html`,
     page.replace('<link rel="stylesheet"', `${first}$&`).replace('</head>', `${links.join('')}</head>`),
