@@ -201,6 +201,22 @@ it('a unit that was taken off one order and paid on another is owed once', async
     expect((await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
 });
 
+it('a unit that was paid on two orders is owed on the second, also when the first has given its money back', async () => {
+    const { id, units } = await openOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const moved = update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1100101' });
+    await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, status: 'AC', flags: '1000100' })),
+    );
+    await bar.owner.catchUp();
+    const lines = [...bar.owner.rows.values()].filter(
+        ({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id,
+    );
+    expect(lines.map(({ status }) => status).sort()).toEqual(['AC', 'UN']);
+});
+
 it('an order that was paid, opened again and paid anew holds what was paid last, also when nobody heard the answers', async () => {
     const { id, units } = await openOrder();
     const flags = { flags: '1000100' };

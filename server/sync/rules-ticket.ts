@@ -78,7 +78,7 @@ export const lineRules: Rules = {
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
             if (isMoved) payments.doubtful.add(goal.objid);
-            if (isMoved && isPaid && sent.status !== 'DE') oweTwice(before.objid, values, store);
+            if (isMoved && isPaid && entry.status !== 'DE') oweTwice(before.objid, values, store);
             const status = values.status ?? (before.status as string);
             if (status !== before.status) payments.doubtful.add(home.objid);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };

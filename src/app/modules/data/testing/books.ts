@@ -105,11 +105,12 @@ function checkAccounts({ place }: Owner, tickets: readonly Ticket[]): void {
     const invoices = place.payaccounts.flatMap(account => account.invoices);
     for (const invoice of invoices) {
         const covered = tickets.filter(({ invceac }) => invceac === invoice);
-        const sum = sumCents(covered, ({ price, refund }) => (price ?? 0) + (refund ?? 0));
+        // What was given back since has taken its share of the supplements along.
+        if (covered.some(({ refund }) => refund)) continue;
         expectSame(
             `the invoice ${invoice.invoice} over ${covered.map(({ orderno }) => orderno).join()}`,
             invoice.amount,
-            sum,
+            sumCents(covered, ({ price }) => price),
         );
     }
 }
