@@ -12,6 +12,9 @@ interface Unit {
     cashier: string | null;
 }
 
+/** Money that guests have paid online is given back by the owner, once she has heard of it. */
+export const [OWNER, ONLINE] = ['Olivia', 'the phone'];
+
 export const nameOf = ({ comments }: TicketProduct): string => comments ?? '';
 
 /** What the people at the bar know, whatever their devices say: what was ordered, and the money in their hands. */
@@ -42,8 +45,10 @@ export class Evening {
     }
 
     /** Whether this person may take the money for a ticket, or give it back: nobody else has had to do with it. */
-    IsCashier(person: string, { products }: Ticket): boolean {
-        return products.every(item => [null, person].includes(this._unit(item).cashier));
+    IsCashier(person: string, { products, payment }: Ticket): boolean {
+        const isHeard = person === OWNER && payment === 'PAYPAL';
+        const hands = [null, person, ...(isHeard ? [ONLINE] : [])];
+        return products.every(item => hands.includes(this._unit(item).cashier));
     }
 
     /** Somebody looks after the money for a ticket from now on, or nobody. */

@@ -1,11 +1,9 @@
 import { openBills, resumeGuestOrder, shareCash } from '../../model/guest-actions';
 import { sumCents, toCents } from '../../model/price-parts';
 import type { Ticket } from '../../model/ticket';
+import { ONLINE } from './evening';
 import { Guest } from './guest';
 import { OnlinePayment } from './online-payment';
-
-/** Money that guests have paid online is given back by the owner. */
-const BANKER = 'Olivia';
 
 /** Also pays with the phone. Where payment comes first, the order waits for it. */
 export class PayingGuest extends Guest {
@@ -63,7 +61,7 @@ export class PayingGuest extends Guest {
         // They were paid as the server knew them.
         const others = sumCents(tickets.slice(1), ({ price }) => price);
         for (const [at, ticket] of tickets.entries()) {
-            if (amount) evening.Take(BANKER, ticket, at ? (ticket.price ?? 0) : toCents(amount - others));
+            if (amount) evening.Take(ONLINE, ticket, at ? (ticket.price ?? 0) : toCents(amount - others));
             else evening.Hand(null, ticket);
         }
         if (amount)

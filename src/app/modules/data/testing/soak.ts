@@ -5,7 +5,7 @@ import { STEADY } from '../../sync/testing/unsteady-network';
 import { openBar } from './bar';
 import { checkBooks } from './books';
 import { Colleague } from './colleague';
-import { Evening } from './evening';
+import { Evening, OWNER } from './evening';
 import { Guest } from './guest';
 import { difference, holdings } from './holdings';
 import { kindOf } from './kinds';
@@ -37,7 +37,7 @@ export async function soak(seed: number, steps = 40, kind = kindOf(seed)): Promi
         const bar = await openBar(server, kind);
         const hire = (Job: typeof Colleague, name: string, email: string) =>
             new Job(name, `${email}@zentabo.example`, bar.place, evening, next(), server.Transport);
-        const owner = hire(Owner, 'Olivia', 'owner') as Owner;
+        const owner = hire(Owner, OWNER, 'owner') as Owner;
         const staff = [owner, hire(Colleague, 'Walter', 'waiter'), hire(Colleague, 'Wanda', 'waiter')];
         const Visitor = kind === 'bar' ? Guest : PayingGuest;
         const guests = bar.tables.slice(0, 2).map((table, at) => {
