@@ -1,9 +1,8 @@
 // The first code on a guest's phone. It asks for the session, and for the texts, while the application still loads.
+import { uuidv4 } from '@wire/uuid';
 import { AppConstants } from './app/app-constants';
 import { startLanguage } from './app/modules/common/start-language';
-import './app/modules/guest/early-access';
 import { DEVICE } from './app/modules/store/device-key';
-import { uuidv4 } from '../wire/uuid';
 
 const LIMIT_MS = 15_000;
 

@@ -29,7 +29,7 @@ export const access: Handler = call => {
     return query.rows === '1' ? withRows(session, table.objid, call) : { session };
 };
 
-/** With the session come the answers that its device would ask for next, one after the other: that of the session, and that of its table. */
+/** The session, with the answers to what its device would ask next: for the session's own rows, then for its table's. */
 function withRows(session: string, table: string, { sessions, store, updates }: Call): Raw {
     const caller = sessions.identify(session)!;
     const until = store.answered();
