@@ -201,6 +201,24 @@ it('a unit that was taken off one order and paid on another is owed once', async
     expect((await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
 });
 
+it('an order that is paid anew owes nothing for what others have returned of its first payment', async () => {
+    const { id, units } = await openOrder();
+    const flags = { flags: '1000100' };
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
+    );
+    await bar.owner.sync(...units.map(unit => update('TICKETPRODUCT', unit, { status: 'UN', flags: '1100100' })));
+    await bar.waiter.sync(
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
+        update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
+        update('TICKETPRODUCT', units[1], { status: 'AC', ...flags }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    // This one was returned after its second payment, for all that the server can know.
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ status: 'UN' });
+});
+
 it('a unit that was paid on two orders is owed on the second, also when the first has given its money back', async () => {
     const { id, units } = await openOrder();
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });

@@ -69,8 +69,10 @@ export const lineRules: Rules = {
         if (before.status !== 'AC' && entry.status === 'AC') payments.doubtful.add(goal.objid);
         const isPaidFor = (ticket: Row) =>
             payments.taken.has(ticket.objid) || (isSettled(ticket) && !payments.reopened.has(ticket.objid));
-        if (values.status === 'UN' && !isPaidFor(home) && !isPaidFor(goal)) {
-            // Its money went back when the order was opened again, which this device has not heard of.
+        const isOffAnew =
+            payments.reopened.has(home.objid) && entry.status === 'DE' && !UnitEvents.has(sent.flags, 'PD');
+        if (values.status === 'UN' && (isOffAnew || (!isPaidFor(home) && !isPaidFor(goal)))) {
+            // Its money went back when the order was opened again, which one of two devices has not heard of.
             payments.doubtful.add(home.objid);
             return { status: 'DE', flags: UnitEvents.with(values.flags, { UN: false, PD: false, DE: true }) };
         }
@@ -78,7 +80,8 @@ export const lineRules: Rules = {
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
             if (isMoved) payments.doubtful.add(goal.objid);
-            if (isMoved && isPaid && entry.status !== 'DE') oweTwice(before.objid, values, store);
+            const isPaidTwice = isMoved && isPaid && entry.status !== 'DE' && !payments.unheard.has(goal.objid);
+            if (isPaidTwice) oweTwice(before.objid, values, store);
             const status = values.status ?? (before.status as string);
             if (status !== before.status) payments.doubtful.add(home.objid);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };

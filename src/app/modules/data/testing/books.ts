@@ -106,7 +106,8 @@ function checkAccounts({ place }: Owner, tickets: readonly Ticket[]): void {
     for (const invoice of invoices) {
         const covered = tickets.filter(({ invceac }) => invceac === invoice);
         // What was given back since has taken its share of the supplements along.
-        if (covered.some(({ refund }) => refund)) continue;
+        const isBack = (item: TicketProduct) => item.status !== 'AC' && item.HasEvent('PD');
+        if (covered.some(({ products }) => products.some(isBack))) continue;
         expectSame(
             `the invoice ${invoice.invoice} over ${covered.map(({ orderno }) => orderno).join()}`,
             invoice.amount,
