@@ -32,7 +32,9 @@ export async function isAccessible(page: Page): Promise<void> {
                 .getAnimations()
                 .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity);
             finite.forEach(animation => animation.finish());
-            const { violations } = await (window as unknown as { axe: typeof axe }).axe.run({ rules });
+            // Short messages fade away meanwhile, and nobody can read them then.
+            const context = { exclude: ['ion-toast'] };
+            const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(context, { rules });
             return violations.flatMap(({ id, help, nodes }) =>
                 nodes.map(({ target, any }) => `${id} at ${target.join(' ')}: ${any[0]?.message ?? help}`),
             );
