@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, it, vi } from 'vitest';
+import { kindOf } from './testing/kinds';
 import { soak } from './testing/soak';
 
 beforeEach(() => {
@@ -7,9 +8,9 @@ beforeEach(() => {
 
 afterEach(() => vi.restoreAllMocks());
 
-it.concurrent.each([1])(
-    'devices, slips and books agree at the end of an evening, whatever happens on the way (seed %i)',
-    async seed => {
-        await soak(seed, 8, 'bar');
+it.concurrent.each([1, 2, 3, 4, 5].map(seed => [kindOf(seed), seed] as const))(
+    'devices, slips and books agree at the end of an evening, whatever happens on the way (%s, seed %i)',
+    async (kind, seed) => {
+        await soak(seed, 8, kind);
     },
 );
