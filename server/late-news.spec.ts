@@ -215,6 +215,8 @@ it('an order that is paid anew owes nothing for what others have returned of its
         update('TICKETPRODUCT', units[1], { status: 'AC', ...flags }),
     );
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
     // This one was returned after its second payment, for all that the server can know.
     expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ status: 'UN' });
 });
