@@ -196,9 +196,14 @@ it('a unit that was taken off one order and paid on another is owed once', async
     await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
     const owed = [...bar.owner.rows.values()].filter(({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id);
     expect(owed.map(({ objid }) => objid)).toEqual([units[1]]);
-    // The answer was lost.
-    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: '1000001' }));
+    // The answer was lost; and somebody who knows nothing of all that returns the unit.
+    const others = [
+        { status: 'DE', flags: '1000001' },
+        { status: 'UN', flags: '1100100' },
+    ];
+    for (const news of others) await bar.waiter.sync(update('TICKETPRODUCT', units[0], { ticket: id, ...news }));
     expect((await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
+    expect(bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === id)).toHaveLength(1);
 });
 
 it('an order that is paid anew owes nothing for what others have returned of its first payment', async () => {

@@ -5,6 +5,7 @@ import { closeIfEmpty } from '../../src/app/modules/model/ticket-actions';
 import { TicketCommit } from '../../src/app/modules/model/ticket-commit';
 import type { Services } from '../answer';
 import { markChecked, markPriced, markUnchecked } from '../store/guest-orders';
+import { newUnits } from '../store/new-units';
 import { signOrders } from './document-signing';
 import { isEmptied, isStranded, lateUnits, lostUnits } from './merged-tickets';
 import { isSettled, isTaken } from './payments';
@@ -66,9 +67,11 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
 function partOff(ticket: Ticket, { store }: Services): Ticket | null {
     const late = new Set(lateUnits(store.get('TICKET', ticket.objid), store).map(({ objid }) => objid));
     if (!late.size) return null;
-    const { place, qrcode, session, taxrate, printed, data } = ticket;
+    const { place, qrcode, session, taxrate, data } = ticket;
     const part = new Ticket(null, data);
     part.status = 'AC';
+    // Of what its guest has added, those who prepare it may not have heard yet.
+    const printed = ticket.printed && !newUnits(store, ticket.objid!).some(({ unit }) => late.has(unit));
     Object.assign(part, { place, qrcode, session, taxrate, printed });
     for (const item of ticket.products.filter(({ objid }) => late.has(objid!))) {
         ticket.DelProduct(item);

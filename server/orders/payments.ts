@@ -27,7 +27,7 @@ export class Payments {
     readonly unheard = new Set<string>();
     /** Paid tickets that the sender opens again. */
     readonly reopened = new Set<string>();
-    /** Tickets that the sender has taken the money for. */
+    /** Tickets that the sender has taken the money for; new ones by the identifier of its device. */
     readonly taken = new Set<string>();
     /** Tickets that have to be added up anew: some device counts on units that are gone, or without those that came. */
     readonly doubtful = new Set<string>();
@@ -36,6 +36,7 @@ export class Payments {
     constructor(changes: readonly Change[], caller: Caller, store: Store, since: number) {
         for (const change of changes.filter(({ table }) => table === 'TICKET')) {
             const before = rowOf(change, store);
+            if (!before && change.uuid && change.entry.paidon) this.taken.add(change.uuid);
             if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
             if (lastChange(store, before.objid) > since) this.doubtful.add(before.objid);
             if (!('paidon' in change.entry)) continue;

@@ -58,7 +58,7 @@ function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work):
 
 /** What was paid stays on its ticket, at the price that it was paid with. Nothing that was not comes onto a paid ticket. */
 export const lineRules: Rules = {
-    prepare(sent, before, { entry }, { store, payments, caller }) {
+    prepare(sent, before, { entry, requires }, { store, payments, caller }) {
         if (!before) return sent;
         const values = takenOff(sent, before, entry.status, payments);
         const [known, home] = [before.flags as string | null, store.get('TICKET', before.ticket as string)];
@@ -80,8 +80,9 @@ export const lineRules: Rules = {
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
             if (isMoved) payments.doubtful.add(goal.objid);
-            const isPaidTwice = isMoved && isPaid && entry.status !== 'DE' && !payments.unheard.has(goal.objid);
-            if (isPaidTwice) oweTwice(before.objid, values, store);
+            const isTakenNow =
+                payments.taken.has(goal.objid) || payments.taken.has(requires.ticket?.relation._uuid ?? '');
+            if (isMoved && isTakenNow && entry.status !== 'DE') oweTwice(before.objid, values, store);
             const status = values.status ?? (before.status as string);
             if (status !== before.status) payments.doubtful.add(home.objid);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };
