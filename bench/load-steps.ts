@@ -15,9 +15,11 @@ interface TraceEvent {
     readonly name: string;
     readonly pid: number;
     readonly tid: number;
+    readonly ts: number;
+    readonly dur?: number;
     /** Processor time in microseconds: what else the machine does must not count. */
     readonly tdur?: number;
-    readonly args: { readonly name?: string };
+    readonly args: { readonly name?: string; readonly src_file?: string };
 }
 
 /**
@@ -77,7 +79,11 @@ export async function longestStep(browser: Browser, work: () => Promise<void>): 
     const processes = new Set(renderers.map(({ pid }) => pid));
     const mains = traceEvents.filter(({ pid, args }) => args.name === 'CrRendererMain' && processes.has(pid));
     const pages = new Set(mains.map(thread));
-    const steps = traceEvents.filter(event => event.name.endsWith('RunTask') && pages.has(thread(event)));
+    const tasks = traceEvents.filter(event => event.name.endsWith('RunTask') && pages.has(thread(event)));
+    // A driven browser keeps a copy of each answer, which it reads through at its end: nobody else's does.
+    const copies = tasks.filter(({ args }) => args.src_file?.endsWith('response_body_loader.cc'));
+    const holds = ({ ts, dur = 0 }: TraceEvent, other: TraceEvent) => ts <= other.ts && other.ts <= ts + dur;
+    const steps = tasks.filter(task => !copies.some(copy => thread(copy) === thread(task) && holds(task, copy)));
     if (!steps.length) throw new Error('the browser told of no steps');
     return Math.round(steps.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur), 0) / 1000);
 }
