@@ -168,6 +168,17 @@ it('the money for a unit is owed when it was paid, and returned, by who had not 
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN' });
 });
 
+it('the same holds for a unit that was paid on an order of its own', async () => {
+    const { units } = await openOrder();
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }));
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const returned = update('TICKETPRODUCT', units[0], { ticket: null, status: 'UN', flags: '1100100' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.owner.sync(part, { ...returned, requires });
+    const ticket = bar.owner.idOf(part);
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN', ticket });
+});
+
 it('nothing is owed for a unit that is returned by who had not heard that all the money had gone back', async () => {
     const { id, units } = await openOrder();
     const flags = { flags: '1000100' };

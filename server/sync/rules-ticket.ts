@@ -4,7 +4,7 @@ import { toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/local-time';
 import { mayOrder } from '../orders/order-limit';
-import { isPaidUnit, isSettled, isTaken, type Payments } from '../orders/payments';
+import { isPaidUnit, isSettled, isTaken } from '../orders/payments';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
 import { acceptUnit } from '../store/new-units';
@@ -60,7 +60,9 @@ function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work):
 export const lineRules: Rules = {
     prepare(sent, before, { entry, requires }, { store, payments, caller }) {
         if (!before) return sent;
-        const values = takenOff(sent, before, entry.status, payments);
+        const goals = [sent.ticket || (before.ticket as string), requires.ticket?.relation._uuid ?? ''];
+        const isTakenNow = goals.some(ticket => payments.taken.has(ticket));
+        const values = takenOff(sent, before, entry.status, isTakenNow);
         const [known, home] = [before.flags as string | null, store.get('TICKET', before.ticket as string)];
         const isMoved = Boolean(values.ticket) && values.ticket !== before.ticket;
         const goal = isMoved ? store.get('TICKET', values.ticket) : home;
@@ -80,8 +82,6 @@ export const lineRules: Rules = {
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
             if (isMoved) payments.doubtful.add(goal.objid);
-            const isTakenNow =
-                payments.taken.has(goal.objid) || payments.taken.has(requires.ticket?.relation._uuid ?? '');
             if (isMoved && isTakenNow && entry.status !== 'DE') oweTwice(before.objid, values, store);
             const status = values.status ?? (before.status as string);
             if (status !== before.status) payments.doubtful.add(home.objid);
@@ -106,11 +106,11 @@ export const lineRules: Rules = {
  * What was taken off stays off, and keeps what has happened to it, whatever somebody sends who has not heard of it, or sends
  * once more: its money would be given back a second time, or never.
  */
-function takenOff(values: Fields, before: Row, sent: unknown, { taken }: Payments): Fields {
+function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolean): Fields {
     if (before.status !== 'UN' && before.status !== 'DE') return values;
     const isKnown = (flags: unknown) => UnitEvents.has(flags as string, 'UN');
     // Only who knows that it was owed can have given the money back. One that was taken off unpaid may be paid just now.
-    const isPaid = sent === 'UN' && !isKnown(before.flags) && taken.has(before.ticket as string);
+    const isPaid = sent === 'UN' && !isKnown(before.flags) && isTakenNow;
     const isOwed = before.status === 'UN' ? !(sent === 'DE' && isKnown(values.flags)) : isPaid;
     const status = isOwed ? 'UN' : values.status;
     const all = UnitEvents.all(before.flags as string, values.flags);
