@@ -64,13 +64,17 @@ const PART_MS = 32 * 86_400_000;
 const PART_IDS = 500;
 const seconds = (time: Date | undefined) => (time ? time.getTime() / 1000 : 0);
 
-/** A long span is asked for in parts, between which the server answers others. */
+/** A long span is asked for in parts, between which the server answers others: their beginnings and ends. */
+export function* partsOf(ini: Date, end: Date, length = PART_MS): Generator<[since: number, until: number]> {
+    for (let since = ini.getTime(); since < end.getTime(); since += length) {
+        yield [since, Math.min(since + length, end.getTime())];
+    }
+}
+
 function* spansOf(timestamp: unknown, ini: Date, end: Date) {
     // What has changed since an earlier answer is little.
     const length = timestamp ? end.getTime() - ini.getTime() : PART_MS;
-    for (let since = ini.getTime(); since < end.getTime(); since += length) {
-        yield { dateini: since / 1000, dateend: Math.min(since + length, end.getTime()) / 1000 };
-    }
+    for (const [since, until] of partsOf(ini, end, length)) yield { dateini: since / 1000, dateend: until / 1000 };
 }
 
 /** The server answers in this order, so there is seldom anything to sort. */

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { toServerTime } from '@wire/time';
 import { dataService } from '../../../modules/data-service';
 import { ServiceRequests } from '../../../modules/data/service-requests';
+import { partsOf } from '../../../modules/report-service';
 import { IonIcon } from '../../common/icons';
 import type { CsvRows } from '../common/csv-text';
 import { ReportScreen } from '../common/report-screen';
@@ -21,8 +22,6 @@ interface ActivityLog {
     readonly reglog: CsvRows;
 }
 
-/** A month at one go: the server answers others in between. */
-const PART_MS = 32 * 86_400_000;
 const SECOND_MS = 1000;
 
 /** The field that tells the lines apart. */
@@ -105,10 +104,10 @@ export class UiActivityReport extends ReportScreen<ActivityLog> {
         const { ini, end } = this._reports.Period!;
         if (source === 'LOCAL') return { source, ...(await this._data.GetActionsLog(this.place, ini, end)) };
         const parts: Omit<ActivityLog, 'source'>[] = [];
-        for (let since = ini.getTime(); since <= end.getTime(); since += PART_MS) {
-            // Both ends belong to the part.
-            const until = Math.min(since + PART_MS - SECOND_MS, end.getTime());
-            const params = { place: this.place.objid, ini: toServerTime(since), end: toServerTime(until) };
+        // Here both ends belong to what is asked for.
+        for (const [since, until] of partsOf(ini, new Date(end.getTime() + SECOND_MS))) {
+            const span = { ini: toServerTime(since), end: toServerTime(until - SECOND_MS) };
+            const params = { place: this.place.objid, ...span };
             const unreached = '@place_reports_failed';
             const answer = await this._requests.AskOrTell('place/ticketlog.php', { params, unreached });
             if (!answer) return null;
