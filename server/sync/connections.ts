@@ -68,7 +68,7 @@ export class Connection {
 /** The devices that follow the server, by session. */
 export class Connections {
     private readonly _open = new Map<string, Connection>();
-    /** The last request of each page with the application. */
+    /** The last request of each page with the application, the page that was heard last at the end. */
     private readonly _turns = new Map<string, { turn: number; at: number }>();
     private readonly _closed = new Map<string, { session: string; at: number }>();
     private _count = 0;
@@ -103,9 +103,13 @@ export class Connections {
         const [, page, count] = /^([\w-]{1,40})\.(\d{1,9})$/.exec(turn ?? '') ?? [];
         if (!page) return false;
         const now = Date.now();
-        for (const [key, { at }] of this._turns) if (now - at > FORGET) this._turns.delete(key);
+        for (const [key, { at }] of this._turns) {
+            if (now - at <= FORGET) break;
+            this._turns.delete(key);
+        }
         const key = `${session} ${page}`;
         const last = this._turns.get(key)?.turn ?? 0;
+        this._turns.delete(key);
         this._turns.set(key, { turn: Math.max(last, Number(count)), at: now });
         return Number(count) < last;
     }
