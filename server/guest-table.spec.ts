@@ -267,10 +267,10 @@ describe('the kitchen gets the slip of a guest', () => {
         await option('optionPrePayment', '0');
     });
 
-    it('after the payment, where guests pay first', async () => {
+    it('after the payment, where guests pay first, and at once of what comes onto it once it is open again', async () => {
         await option('optionPrePayment', '1');
         const count = slips().length;
-        const { objid, status } = await order(guest);
+        const { objid, status, products } = await order(guest);
         expect(status).toBe('PR');
         await guest.sync(update('TICKET', objid, { status: 'PP' }));
         await guest.sync(update('TICKET', objid, { status: 'PR' }));
@@ -281,6 +281,16 @@ describe('the kitchen gets the slip of a guest', () => {
         const back = new URL(answer.headers.get('location')!).searchParams;
         expect([back.get('table'), back.get('validQR')]).toEqual([bar.tables[0].objid, bar.tables[0].authorization]);
         expect(slips()).toHaveLength(count + 1);
+
+        const { paidon } = await stored('TICKET', objid);
+        const open = update('TICKET', objid, { status: 'AC', payment: null, paidon: null, flags: '10000' });
+        await bar.waiter.sync(
+            { ...open, changed: ['status', 'payment', 'paidon', 'flags'], seen: [paidon as string] },
+            update('TICKETPRODUCT', (products as string[])[0], { flags: '1000000' }),
+        );
+        const added = insert('TICKETPRODUCT', { ticket: objid, product: pizza, status: 'AC', flags: '1000000' });
+        await guest.sync(added, insert('TICKETOPTION', { prodopt: small }, { product: added.relation }));
+        expect(slips()).toHaveLength(count + 2);
         await option('optionPrePayment', '0');
     });
 });

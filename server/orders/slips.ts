@@ -1,7 +1,7 @@
 import { TicketFlags } from '@wire/flags';
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { slipBlocks, slipHead, slipMarkup } from '../../src/app/modules/model/order-slip';
+import { awaitsPayment, slipBlocks, slipHead, slipMarkup } from '../../src/app/modules/model/order-slip';
 import type { PlacePrint } from '../../src/app/modules/model/place-print';
 import {
     cutToLength,
@@ -27,13 +27,12 @@ export function printNewUnits(ticket: Ticket, services: Services): void {
     const { store } = services;
     const id = ticket.objid!;
     const waiting = new Set(newUnits(store, id).flatMap(({ unit, accepted }) => (accepted ? [unit] : [])));
-    const { IsPrepay = false } = ticket.place ?? {};
-    if (!waiting.size || (IsPrepay && !ticket.IsPaid && ticket.IsValid)) return;
+    if (!waiting.size || (ticket.IsValid && awaitsPayment(ticket))) return;
     const units = ticket.products.filter(({ objid, status }) => status === 'AC' && waiting.has(objid!));
     // Its order was cancelled or merged while they came onto it: they are told where it stands again.
     if (units.length && ticket.IsRecent && !ticket.IsValid) return;
-    // The device of staff that takes the money prints what it was paid for.
-    const isPrinted = IsPrepay && !ticket.transaction;
+    // Where payment comes first, the device of staff that takes the money prints what it was paid for.
+    const isPrinted = ticket.place!.IsPrepay && ticket.IsPaid && !ticket.transaction;
     const isDue = !isPrinted && ticket.IsValid && ticket.IsRecent;
     if (isDue && !printSlips(ticket, units, services)) return;
     forgetNewUnits(store, id);
