@@ -1,8 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
+import { Business } from '../../../../modules/model/business';
 import { openBar } from '../../../../modules/model/testing/test-bar';
-import { placeOrder } from '../../../../modules/model/ticket-actions';
+import { makeInvoice, placeOrder } from '../../../../modules/model/ticket-actions';
 import { cashAsking } from '../cash-asking';
 import { UiTicketThumbnail } from './ui-ticket-thumbnail';
 
@@ -11,7 +12,7 @@ it('asks for an invoice when a large bill is to be paid, and not when the cash w
     bar.place.SetConfigOption('optionCreditCard', true);
     const ticket = placeOrder(bar.order(bar.sell(3000)));
     await bar.send(ticket);
-    const { screen, tap } = await openScreen(UiTicketThumbnail, {
+    const { screen, tap, part, settle } = await openScreen(UiTicketThumbnail, {
         data: bar.data,
         inputs: { place: bar.place, ticket },
     });
@@ -22,4 +23,7 @@ it('asks for an invoice when a large bill is to be paid, and not when the cash w
     vi.spyOn(TestBed.inject(cashAsking), 'Ask').mockResolvedValue(undefined);
     await tap('ticketthumb-paycash-button');
     expect(asked).toHaveBeenCalledOnce();
+    makeInvoice(ticket, new Business(null, bar.data));
+    await settle();
+    expect([ticket.IsPaid, part('ticketthumb-invoice-icon') !== null]).toEqual([true, true]);
 });
