@@ -3,7 +3,9 @@ import { invoiceGroups, owedBy, paidBy, paidRows } from '../model/account-ticket
 import type { PayAccount } from '../model/pay-account';
 import { openBar } from '../model/testing/test-bar';
 import { Ticket } from '../model/ticket';
+import * as staff from '../model/ticket-actions';
 import { debtOf, settleAccount } from './settle-account';
+import { summaryInvoice } from './summary-invoice';
 
 /** An account that owes these amounts, each since a day. */
 function owing(...debts: [day: string, price: number][]) {
@@ -90,6 +92,18 @@ it('settles everything at once, in numbered invoices', async () => {
     expect(owedBy(account)).toEqual([]);
     const kinds = paidRows(account, paidBy(account, [])).map(({ kind }) => kind);
     expect(kinds).toEqual(['invoice', 'payment', 'ticket', 'ticket', 'ticket', 'payment', 'ticket']);
+});
+
+it('a settled ticket that is opened again belongs to its customer no more, nor to the invoice', async () => {
+    const { data, account } = owing(['2026-01-10', 100], ['2026-01-11', 20]);
+    const [kept, reopened] = owedBy(account);
+    await settleAccount(data, account, debtOf([kept, reopened]), 'PAYCARD');
+    staff.reopen(reopened);
+    staff.pay(reopened, 'PAYCASH');
+    expect([kept.Client?.name, reopened.Client]).toEqual(['Peña', null]);
+    const reports = { LoadCreatedTickets: async () => [kept, reopened], TicketObjects: async () => [kept] };
+    const paper = await summaryInvoice(reports, account.invoices[0]);
+    expect([paper!.tickets, paper!.total]).toEqual([[kept], 100]);
 });
 
 it('shows a paid ticket that was loaded and lives here too once, as it is now', () => {

@@ -8,6 +8,8 @@ const SECOND_MS = 1000;
 
 export interface SummaryInvoice {
     readonly tickets: readonly Ticket[];
+    /** What they cost now: some may have been given back or opened again since they were settled. */
+    readonly total: number;
     /** To whom it was written, whoever holds the account today. */
     readonly client: Business | null;
     /** One for each tax rate of its tickets. */
@@ -33,7 +35,8 @@ export async function summaryInvoice(
     const [first] = tickets;
     const whole = first?.objid && !first.change ? (await reports.TicketObjects([first.objid]))[0] : first;
     if (first && !whole) return null;
-    return { tickets, client: whole?.change?.client ?? account?.client ?? null, taxes: taxesOf(tickets) };
+    const client = whole?.change?.client ?? account?.client ?? null;
+    return { tickets, client, total: sumCents(tickets, ({ price }) => price), taxes: taxesOf(tickets) };
 }
 
 /** Base and tax always add up to the total. */

@@ -165,6 +165,7 @@ export function reopen(ticket: Ticket): void {
         if (part.status === 'UN') part.status = 'DE';
     }
     if (ticket.invoice) ticket.invoice = null;
+    ticket.invceac = null;
     openAgain(ticket, ['RD', 'PP', 'PD']);
     ticket.Reckon();
 }
