@@ -123,6 +123,17 @@ describe('PayPal', () => {
             .all('TICKET')
             .find(row => row.qrcode === bar.table(number).objid && row.status !== 'PD' && !row.account)!;
 
+    it('shows the way back to the table also to who pays so late that the payment is forgotten', async () => {
+        const { redirect } = await pay(openAt(4).objid);
+        const page = await fetch(redirect.post, { method: 'POST', body: new URLSearchParams(redirect.data) });
+        const fields = (await page.text()).matchAll(/type="hidden" name="(\w+)" value="([^"]*)"/g);
+        const form = Object.fromEntries([...fields].map(([, name, value]) => [name, value]));
+        const back = (await finish({ ...form, checkout: 'forgotten' }, 'pay')).headers.get('location')!;
+        expect(new URL(back).pathname).toBe('/on-payment/failure');
+        const { action, token, table } = Object.fromEntries(new URL(back).searchParams);
+        expect([action, token, table]).toEqual(['TICKET', 'abc', bar.table(4).objid]);
+    });
+
     it('books a payment once, and tells the guest and the waiters', async () => {
         const ticket = openAt(4);
         const { redirect } = await pay(ticket.objid);

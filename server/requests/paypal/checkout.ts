@@ -68,8 +68,12 @@ export const sandbox: Handler = ({ raw, store, site }) => {
     const words = isEnglish
         ? { note: 'Test payment: no money moves.', pay: 'Pay', cancel: 'Cancel' }
         : { note: 'Pago de prueba: no se mueve dinero.', pay: 'Pagar', cancel: 'Cancelar' };
+    // Whoever pays so late that the payment is forgotten here still finds the way back to the table.
+    const fields = Object.entries({ ...found.back, checkout: name }).map(
+        ([key, value]) => `<input type="hidden" name="${key}" value="${escaped(value ?? '')}">`,
+    );
     const body = `<p>${escaped(venue)}</p><b>${euros(sum(found)).replace('.', ',')} €</b><p>${words.note}</p>
-<form method="post" action="${escaped(site.root)}paypal/return"><input type="hidden" name="checkout" value="${escaped(name)}">
+<form method="post" action="${escaped(site.root)}paypal/return">${fields.join('')}
 <button name="end" value="pay">${words.pay}</button><button name="end" value="cancel" class="quiet">${words.cancel}</button></form>`;
     return plainPage(venue, isEnglish, body);
 };
@@ -77,18 +81,17 @@ export const sandbox: Handler = ({ raw, store, site }) => {
 /** Books the payment once, however often this page is opened, and sends the guest back to the application. */
 export const paymentReturn: Handler = call => {
     const { raw, store, site } = call;
-    const form = new URLSearchParams(raw.toString('utf8'));
-    const name = form.get('checkout') ?? '';
+    const { checkout: name = '', end, ...back } = Object.fromEntries(new URLSearchParams(raw.toString('utf8')));
     const checkouts = new Checkouts(store);
     const found = store.write(() => {
         const open = checkouts.find(name);
         if (open?.state !== 'open' || !isTested(call, open.place)) return open;
-        const done: Checkout = form.get('end') === 'pay' ? book(call, open) : { ...open, state: 'failed' };
+        const done: Checkout = end === 'pay' ? book(call, open) : { ...open, state: 'failed' };
         checkouts.close(name, done);
         if (done.state === 'paid') for (const { id } of done.tickets) setAccepted(store, id, true);
         return done;
     });
-    if (!found) return redirect(site.page('on-payment/failure'));
+    if (!found) return redirect(site.page('on-payment/failure', back));
     for (const { id } of found.state === 'paid' ? found.tickets : []) {
         printNewUnits(openTicket(store.get('TICKET', id)!, call).ticket, call);
     }
