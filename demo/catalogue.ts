@@ -70,8 +70,14 @@ export function writeCatalogue(rows: DemoRows, place: number, menu: Menu, at: nu
     const options = products.flatMap(({ categories }) => categories.flatMap(category => category.options));
     const offers = menu.offers.map(({ name, description, price, photo, isMenu, periods, courses, included = [] }) => {
         const id = rows.add('OFFER', at, {
-            ...{ status: 'AC', place, name, description, price: euros(price), photo: `${photo}.webp` },
-            ...{ ismenu: isMenu, allday: periods.length === 0 },
+            status: 'AC',
+            place,
+            name,
+            description,
+            price: euros(price),
+            photo: `${photo}.webp`,
+            ismenu: isMenu,
+            allday: periods.length === 0,
         });
         for (const period of periods)
             rows.add('OFFERPERIOD', at, { offer: id, status: 'AC', timezone: -60, ...period });
@@ -124,9 +130,19 @@ function writeProduct(
     const { name, description, photo, price, hidden = false, weighed = false } = item;
     const flags = [hidden, hidden, hidden, price === null, weighed].map(Number).join('');
     const product = rows.add('PRODUCT', at, {
-        ...{ status: item.unavailable ? 'UN' : 'AC', place, name, code: String(item.code), description, flags, sort },
-        ...{ price: price === null ? null : euros(price), photo: photo && `${photo}.webp` },
-        ...{ isgroup: false, generic: false, type, parent: group },
+        status: item.unavailable ? 'UN' : 'AC',
+        place,
+        name,
+        code: String(item.code),
+        description,
+        flags,
+        sort,
+        price: price === null ? null : euros(price),
+        photo: photo && `${photo}.webp`,
+        isgroup: false,
+        generic: false,
+        type,
+        parent: group,
     });
     const known = new Map<string, number>();
     const categories = (item.categories ?? []).map((category, index): Category => {

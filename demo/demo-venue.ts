@@ -74,7 +74,13 @@ export function demoVenue({ seed = 1, size = 1, days = 22, now = Date.now() }: D
     rows.add('PAYPAL', opened, { ...account, email: 'cobros@laesquina.example' });
     const clients = writeClients(rows, random, place, opened);
     const venue: Venue = {
-        ...{ place, catalogue, tables, clients, takesPayPal: true, reportsTo: [], taxid: '' },
+        place,
+        catalogue,
+        tables,
+        clients,
+        takesPayPal: true,
+        reportsTo: [],
+        taxid: '',
         extras: writeExtras(rows, place, ESQUINA, catalogue, tables, opened),
         devices: [
             writeDevice(rows, opened, owner, place, 'till-bar'),
@@ -84,7 +90,11 @@ export function demoVenue({ seed = 1, size = 1, days = 22, now = Date.now() }: D
         accounts: [
             {
                 id: rows.add('PAYACCOUNT', opened, {
-                    ...{ place, status: 'AC', name: 'Gestoría Ríos Altos', isbusiness: true, client: clients[0].id },
+                    place,
+                    status: 'AC',
+                    name: 'Gestoría Ríos Altos',
+                    isbusiness: true,
+                    client: clients[0].id,
                 }),
                 client: clients[0],
             },
@@ -138,14 +148,17 @@ function writeHome(rows: DemoRows, user: number, at: number): void {
 function writeEsquina(rows: DemoRows, random: Random, user: number, at: number): number {
     const formatted = 'Calle del Olmo, 12, 47001 Valladolid, España';
     return rows.add('PLACE', at, {
-        ...{ status: 'AC', user, name: 'Bar La Esquina', description: 'Raciones, vermut de grifo y terraza al sol.' },
-        ...{ photo: 'venue-corner.webp', logo: 'venue-logo.png', phone: '+34 555 010 100' },
-        ...{
-            business: 'Olmedo y Compañía Hostelería, S.L.',
-            company: true,
-            activity: '673.2',
-            taxid: companyTaxId(random),
-        },
+        status: 'AC',
+        user,
+        name: 'Bar La Esquina',
+        description: 'Raciones, vermut de grifo y terraza al sol.',
+        photo: 'venue-corner.webp',
+        logo: 'venue-logo.png',
+        phone: '+34 555 010 100',
+        business: 'Olmedo y Compañía Hostelería, S.L.',
+        company: true,
+        activity: '673.2',
+        taxid: companyTaxId(random),
         address: writeAddress(rows, at, [formatted, null, '41.6523', '-4.7245']),
         fiscal: writeAddress(rows, at, [formatted, null, '41.6523', '-4.7245']),
     });
@@ -164,14 +177,16 @@ function writeIzarra(
     const taxid = companyTaxId(random);
     const formatted = 'Calle de la Ribera, 7, 48005 Bilbao, Bizkaia, España';
     const place = rows.add('PLACE', opened, {
-        ...{
-            status: 'AC',
-            user,
-            name: 'Taberna Izarra',
-            description: 'Pintxos y txakoli.',
-            photo: 'venue-tavern.webp',
-        },
-        ...{ phone: '+34 555 020 200', business: 'Izarra Taberna, S.L.', company: true, activity: '673.2', taxid },
+        status: 'AC',
+        user,
+        name: 'Taberna Izarra',
+        description: 'Pintxos y txakoli.',
+        photo: 'venue-tavern.webp',
+        phone: '+34 555 020 200',
+        business: 'Izarra Taberna, S.L.',
+        company: true,
+        activity: '673.2',
+        taxid,
         address: writeAddress(rows, opened, [formatted, null, '43.2567', '-2.9237']),
         fiscal: writeAddress(rows, opened, [formatted, null, '43.2567', '-2.9237']),
     });
@@ -179,16 +194,14 @@ function writeIzarra(
     const catalogue = writeCatalogue(rows, place, IZARRA, opened, 1);
     writeOptions(rows, place, opened, IZARRA_OPTIONS);
     const venue: Venue = {
-        ...{
-            place,
-            catalogue,
-            taxid,
-            extras: [],
-            clients: [],
-            accounts: [],
-            takesPayPal: false,
-            reportsTo: ['SII', 'BAI'],
-        },
+        place,
+        catalogue,
+        taxid,
+        extras: [],
+        clients: [],
+        accounts: [],
+        takesPayPal: false,
+        reportsTo: ['SII', 'BAI'],
         tables: writeFloor(rows, place, IZARRA_AREAS, opened),
         devices: [writeDevice(rows, opened, user, place, 'till-izarra')],
     };

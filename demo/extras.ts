@@ -15,15 +15,13 @@ export function writeExtras(
     return menu.extras.map(extra => {
         const { name, description, type, price, area, items = [], periods = [] } = extra;
         const id = rows.add('EXTRA', at, {
-            ...{
-                status: 'AC',
-                place,
-                name,
-                description,
-                type,
-                allday: periods.length === 0,
-                allprd: items.length === 0,
-            },
+            status: 'AC',
+            place,
+            name,
+            description,
+            type,
+            allday: periods.length === 0,
+            allprd: items.length === 0,
             price: type === 'ITEMPCNT' ? String(price) : euros(price),
         });
         for (const period of periods)

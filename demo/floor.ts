@@ -143,8 +143,17 @@ export function writeFloor(rows: DemoRows, place: number, areas: readonly Area[]
             chairs?: number,
         ): number =>
             rows.add('DRAWITEM', at, {
-                ...{ status: 'AC', type, area, shape, sort, custom: chairs && JSON.stringify({ chairs }) },
-                ...{ coord_x: x, coord_y: y, coord_w: w, coord_h: h, coord_r: r },
+                status: 'AC',
+                type,
+                area,
+                shape,
+                sort,
+                custom: chairs && JSON.stringify({ chairs }),
+                coord_x: x,
+                coord_y: y,
+                coord_w: w,
+                coord_h: h,
+                coord_r: r,
             });
         walls.forEach(([x, y], index) => draw('VERTEX', null, [x, y, 0, 0], index + 1));
         for (const [type, shape, ...box] of items) draw(type, shape, onWall(type, box));

@@ -13,30 +13,45 @@ export interface Person {
 }
 
 export const OWNER: Person = {
-    ...{ email: 'owner@zentabo.example', firstname: 'Carmen', lastname: 'Olmedo Ruiz' },
-    ...{ phone: '+34 555 010 101', photo: 'person-owner' },
+    email: 'owner@zentabo.example',
+    firstname: 'Carmen',
+    lastname: 'Olmedo Ruiz',
+    phone: '+34 555 010 101',
+    photo: 'person-owner',
 };
 
 export const WAITER: Person = {
-    ...{ email: 'waiter@zentabo.example', firstname: 'Diego', lastname: 'Santos Vela' },
-    ...{ phone: '+34 555 010 102', photo: 'person-waiter' },
+    email: 'waiter@zentabo.example',
+    firstname: 'Diego',
+    lastname: 'Santos Vela',
+    phone: '+34 555 010 102',
+    photo: 'person-waiter',
 };
 
 export const TEAM: readonly Person[] = [
     WAITER,
     {
-        ...{ email: 'lucia@laesquina.example', firstname: 'Lucía', lastname: 'Prieto Cano' },
-        ...{ phone: '+34 555 010 103', photo: 'person-waitress' },
+        email: 'lucia@laesquina.example',
+        firstname: 'Lucía',
+        lastname: 'Prieto Cano',
+        phone: '+34 555 010 103',
+        photo: 'person-waitress',
     },
     {
-        ...{ email: 'omar@laesquina.example', firstname: 'Omar', lastname: 'Benali Soto' },
-        ...{ phone: '+34 555 010 104', photo: 'person-cook' },
+        email: 'omar@laesquina.example',
+        firstname: 'Omar',
+        lastname: 'Benali Soto',
+        phone: '+34 555 010 104',
+        photo: 'person-cook',
     },
 ];
 
 export const IZARRA_OWNER: Person = {
-    ...{ email: 'amaia@izarra.example', firstname: 'Amaia', lastname: 'Etxaniz Goñi' },
-    ...{ phone: '+34 555 020 201', photo: null },
+    email: 'amaia@izarra.example',
+    firstname: 'Amaia',
+    lastname: 'Etxaniz Goñi',
+    phone: '+34 555 020 201',
+    photo: null,
 };
 
 export function writeUser(rows: DemoRows, at: number, person: Person): number {

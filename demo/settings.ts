@@ -16,16 +16,37 @@ export function writeLinks(rows: DemoRows, place: number, at: number, links: Rea
 }
 
 export const ESQUINA_OPTIONS = {
-    ...{ optionQrOrders: '1', optionPrePayment: '0', optionTrackTicket: '1', optionTableService: '1' },
-    ...{ optionExtendTicket: '1', optionExtendChange: '1', optionCashModal: '1', optionOpenCashpay: '1' },
-    ...{ optionOpenCardpay: '0', optionCreditCard: '1', amountCreditCard: '10', optionPaypal: '1', amountPaypal: '5' },
-    ...{ optionPayAccount: '1', optionProductCodes: '1', optionTaxRate: '10', optionPrintLogo: '1' },
-    ...{ optionSiiEnabled: '0', optionBaiEnabled: '0', barIsOpen: '1', kitIsOpen: '1' },
+    optionQrOrders: '1',
+    optionPrePayment: '0',
+    optionTrackTicket: '1',
+    optionTableService: '1',
+    optionExtendTicket: '1',
+    optionExtendChange: '1',
+    optionCashModal: '1',
+    optionOpenCashpay: '1',
+    optionOpenCardpay: '0',
+    optionCreditCard: '1',
+    amountCreditCard: '10',
+    optionPaypal: '1',
+    amountPaypal: '5',
+    optionPayAccount: '1',
+    optionProductCodes: '1',
+    optionTaxRate: '10',
+    optionPrintLogo: '1',
+    optionSiiEnabled: '0',
+    optionBaiEnabled: '0',
+    barIsOpen: '1',
+    kitIsOpen: '1',
 };
 
 export const IZARRA_OPTIONS = {
-    ...{ optionQrOrders: '1', optionTrackTicket: '0', optionCreditCard: '1', optionProductCodes: '0' },
-    ...{ optionTaxRate: '10', barIsOpen: '1', kitIsOpen: '1' },
+    optionQrOrders: '1',
+    optionTrackTicket: '0',
+    optionCreditCard: '1',
+    optionProductCodes: '0',
+    optionTaxRate: '10',
+    barIsOpen: '1',
+    kitIsOpen: '1',
 };
 
 /** The print service with a printer at the bar, one in the kitchen and one at the griddle. */

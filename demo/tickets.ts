@@ -119,16 +119,25 @@ function writeTicket(
     const given = paid?.by === 'PAYCASH' ? Math.ceil(total / 500) * 500 : null;
     const sentto = (['SII', 'BAI'] as const).map(service => Number(venue.reportsTo.includes(service))).join('');
     const values = {
-        ...{ status: STATUS[kind], place: venue.place, session: device.session, qrcode: table?.id, orderno },
-        ...{ price: euros(total), refund: '0.00', taxrate: euros(TAX_RATE * 100), elapsed: 0, series: device.series },
-        ...{ paidby: paid || kind === 'charged' ? device.session : null, paidon: paid?.at, payment: paid?.by ?? null },
-        ...{
-            given: given === null ? null : euros(given),
-            flags: TICKET_FLAGS[kind],
-            client: client?.name,
-            tmcommit: last,
-        },
-        ...{ account: plan.account, sentto },
+        status: STATUS[kind],
+        place: venue.place,
+        session: device.session,
+        qrcode: table?.id,
+        orderno,
+        price: euros(total),
+        refund: '0.00',
+        taxrate: euros(TAX_RATE * 100),
+        elapsed: 0,
+        series: device.series,
+        paidby: paid || kind === 'charged' ? device.session : null,
+        paidon: paid?.at,
+        payment: paid?.by ?? null,
+        given: given === null ? null : euros(given),
+        flags: TICKET_FLAGS[kind],
+        client: client?.name,
+        tmcommit: last,
+        account: plan.account,
+        sentto,
     };
     const ticket = rows.add('TICKET', at, kind === 'charged' ? { ...values, payment: 'PAYACCOUNT' } : values, last);
     writeLines(rows, ticket, plan, last);
@@ -178,9 +187,16 @@ function writeLines(rows: DemoRows, ticket: number, { at, bill, ending }: Plan, 
     });
     for (const line of bill.lines) {
         const values = {
-            ...{ status, product: line.product.id, offer: line.offer === null ? null : offers[line.offer], ticket },
-            ...{ price: euros(line.price), charge: euros(isGone ? 0 : line.charge), fixed: line.fixed },
-            ...{ weight: line.weight, flags: LINE_EVENTS[ending.kind], comments: line.comments },
+            status,
+            product: line.product.id,
+            offer: line.offer === null ? null : offers[line.offer],
+            ticket,
+            price: euros(line.price),
+            charge: euros(isGone ? 0 : line.charge),
+            fixed: line.fixed,
+            weight: line.weight,
+            flags: LINE_EVENTS[ending.kind],
+            comments: line.comments,
         };
         const product = rows.add('TICKETPRODUCT', at, values, last);
         for (const option of line.options) rows.add('TICKETOPTION', at, { product, prodopt: option.id });
@@ -202,8 +218,14 @@ function writeChange(
 
 function writePayment(rows: DemoRows, random: Random, place: number, ticket: number, total: number, at: number): void {
     const payment = rows.add('PAYMENT', at, {
-        ...{ status: 'DN', source: place, ticket, payer: `cliente${random.int(100, 999)}@correo.example` },
-        ...{ reason: 'TICKET', amount: euros(total), currency: 'EUR', txnid: `DEMO${random.digits(13)}` },
+        status: 'DN',
+        source: place,
+        ticket,
+        payer: `cliente${random.int(100, 999)}@correo.example`,
+        reason: 'TICKET',
+        amount: euros(total),
+        currency: 'EUR',
+        txnid: `DEMO${random.digits(13)}`,
     });
     rows.row('TICKET', ticket).paypal = payment;
 }

@@ -75,22 +75,21 @@ function totals(tickets: readonly Ticket[], venue: Venue): Record<string, string
     const gifts = sold.filter(({ fixed }) => fixed);
     const accepted = (service: 'SII' | 'BAI'): number => (venue.reportsTo.includes(service) ? tickets.length : 0);
     return {
-        ...{
-            cash: euros(cashOf(tickets)),
-            card: euros(paidBy(tickets, 'PAYCARD')),
-            paypal: euros(paidBy(tickets, 'PAYPAL')),
-        },
-        ...{ tickets_completed_amount: completed.length, tickets_cancelled_amount: cancelled.length },
-        ...{
-            items_completed_amount: sold.length,
-            items_cancelled_amount: lost.length,
-            items_onthehouse_amount: gifts.length,
-        },
+        cash: euros(cashOf(tickets)),
+        card: euros(paidBy(tickets, 'PAYCARD')),
+        paypal: euros(paidBy(tickets, 'PAYPAL')),
+        tickets_completed_amount: completed.length,
+        tickets_cancelled_amount: cancelled.length,
+        items_completed_amount: sold.length,
+        items_cancelled_amount: lost.length,
+        items_onthehouse_amount: gifts.length,
         items_completed_income: euros(sold.reduce((sum, { charge }) => sum + charge, 0)),
         items_cancelled_income: euros(lost.reduce((sum, { price }) => sum + price, 0)),
         items_onthehouse_income: euros(gifts.reduce((sum, { price, charge }) => sum + price - charge, 0)),
-        ...{ ticketsii_ok: accepted('SII'), ticketsii_ko: tickets.length - accepted('SII') },
-        ...{ ticketbai_ok: accepted('BAI'), ticketbai_ko: 0 },
+        ticketsii_ok: accepted('SII'),
+        ticketsii_ko: tickets.length - accepted('SII'),
+        ticketbai_ok: accepted('BAI'),
+        ticketbai_ko: 0,
     };
 }
 
@@ -108,11 +107,12 @@ export function writeAccountInvoices(rows: DemoRows, tickets: readonly Ticket[],
         const { series } = plan.device;
         const at = plan.ending.kind === 'paid' ? plan.ending.at : plan.at;
         const invoice = rows.add('ACCOUNTINVOICE', at, {
-            ...{ account: plan.account, since: plan.at, until: settled.at(-1)!.plan.at, series },
-            ...{
-                invoice: numbers.next(series, 'A'),
-                amount: euros(settled.reduce((sum, { total }) => sum + total, 0)),
-            },
+            account: plan.account,
+            since: plan.at,
+            until: settled.at(-1)!.plan.at,
+            series,
+            invoice: numbers.next(series, 'A'),
+            amount: euros(settled.reduce((sum, { total }) => sum + total, 0)),
         });
         for (const { id } of settled) rows.row('TICKET', id).invceac = invoice;
     }

@@ -63,9 +63,14 @@ beforeAll(async () => {
     await owner.sync(certificate);
     link = owner.rows.get(`PLACELINK${owner.idOf(certificate)}`)!;
     callers = {
-        ...{ owner, waiter, former: await dismiss(), rival: await openRival() },
-        ...{ guest: await bar.guestAt(4), neighbour: await bar.guestAt(3) },
-        ...{ customer: await register('customer', 'DEVRY'), stranger: await register('stranger') },
+        owner,
+        waiter,
+        former: await dismiss(),
+        rival: await openRival(),
+        guest: await bar.guestAt(4),
+        neighbour: await bar.guestAt(3),
+        customer: await register('customer', 'DEVRY'),
+        stranger: await register('stranger'),
     };
 });
 afterAll(() => bar.server.close());

@@ -67,11 +67,9 @@ it('the server works out what a guest owes, and its answer says so', async () =>
     expect(guest.rows.get(`TICKET${id}`)).toMatchObject({ price: '6.50', status: 'AC', taxrate: '10.00' });
     const charges = lines.map(line => guest.rows.get(`TICKETPRODUCT${line}`)!);
     expect(charges.map(({ charge, price, fixed }) => [charge, price, fixed])).toEqual([
-        ...[
-            ['2.00', '2.50', '0'],
-            ['2.00', '2.50', '0'],
-            ['2.50', '2.50', '0'],
-        ],
+        ['2.00', '2.50', '0'],
+        ['2.00', '2.50', '0'],
+        ['2.50', '2.50', '0'],
     ]);
 
     await guest.sync(

@@ -6,8 +6,26 @@ import { openDemo } from './testing/demo';
 import { insert, update } from './testing/venue';
 
 const ODD: readonly unknown[] = [
-    ...[null, '', 0, -1, 1.5, 'x', '1', true, [], {}, 'DE', 'AC', 'PD', 'PP', '00000', '1111111', '5.00'],
-    ...['2026-12-31 10:00:00', { url: 'x', b64: 'eA==' }, { url: null, b64: null }],
+    null,
+    '',
+    0,
+    -1,
+    1.5,
+    'x',
+    '1',
+    true,
+    [],
+    {},
+    'DE',
+    'AC',
+    'PD',
+    'PP',
+    '00000',
+    '1111111',
+    '5.00',
+    '2026-12-31 10:00:00',
+    { url: 'x', b64: 'eA==' },
+    { url: null, b64: null },
 ];
 /** Without these nobody could go on to send anything. */
 const SPARED: readonly TableName[] = ['PLACE', 'STAFF', 'USER'];

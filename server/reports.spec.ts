@@ -118,7 +118,8 @@ describe('reports', () => {
         const tickets = Array.from({ length: 8000 }, (_, at) => String(at + 1));
         const units = tickets.flatMap((ticket, at) =>
             [1, 2, 3].map(unit => ({
-                ...{ table: 'TICKETPRODUCT' as const, objid: String(3 * at + unit) },
+                table: 'TICKETPRODUCT' as const,
+                objid: String(3 * at + unit),
                 values: { ticket, product, status: 'AC', charge: '2.00', created },
             })),
         );

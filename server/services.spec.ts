@@ -279,13 +279,11 @@ describe('the catalogue', () => {
     it('is imported from packets, all of it or nothing', async () => {
         const options = [{ name: 'Grande', price: '150' }];
         const product = {
-            ...{
-                name: 'Pizza',
-                code: '7',
-                price: '950',
-                type: 'KIT',
-                categories: [{ name: 'Tamaño', type: 'SINGLE', options }],
-            },
+            name: 'Pizza',
+            code: '7',
+            price: '950',
+            type: 'KIT',
+            categories: [{ name: 'Tamaño', type: 'SINGLE', options }],
             directs: [
                 { name: 'Pizza grande', options: [{ category: 'Tamaño', option: 'Grande' }] },
                 { name: 'Pizza sin nada', options: [] },

@@ -28,7 +28,10 @@ describe('an upload', () => {
         await later.sync(group, { ...product, entrynfo: { ...product.entrynfo, name: 'Rioja tinto' } });
         expect(later.idOf(product)).toBe(id);
         expect(later.rows.get(`PRODUCT${id}`)).toMatchObject({
-            ...{ name: 'Rioja tinto', price: '3.00', parent: owner.idOf(group), isgroup: '0' },
+            name: 'Rioja tinto',
+            price: '3.00',
+            parent: owner.idOf(group),
+            isgroup: '0',
         });
         expect(later.all('PRODUCT').filter(({ name }) => name === 'Rioja tinto')).toHaveLength(1);
     });

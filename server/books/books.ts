@@ -109,9 +109,18 @@ export class Books {
 }
 
 const STATE = [
-    ...(['orderno', 'series', 'invceno', 'status', 'price', 'refund', 'payment', 'paypal', 'account'] as const),
-    ...(['paidby', 'paidon'] as const),
-];
+    'orderno',
+    'series',
+    'invceno',
+    'status',
+    'price',
+    'refund',
+    'payment',
+    'paypal',
+    'account',
+    'paidby',
+    'paidon',
+] as const;
 
 function stateOf(ticket: Row): Record<string, string | null> {
     return Object.fromEntries(STATE.map(name => [name, ticket[name] as string | null]));

@@ -82,8 +82,15 @@ export class CatalogueImport {
 
     private _product(product: Entry, parent: string | null, sort: number): void {
         const { objid } = this._insert('PRODUCT', {
-            ...{ ...this._looks(product), status: 'AC', place: this._place, code: words(product.code), parent, sort },
-            ...{ price: euros(product.price), type: words(product.type) ?? 'BAR', isgroup: false },
+            ...this._looks(product),
+            status: 'AC',
+            place: this._place,
+            code: words(product.code),
+            parent,
+            sort,
+            price: euros(product.price),
+            type: words(product.type) ?? 'BAR',
+            isgroup: false,
             generic: product.generic === true,
             flags: ProductFlags.with(null, {
                 MarketPrice: product.market === true,

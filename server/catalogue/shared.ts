@@ -27,14 +27,20 @@ const choices = (product: string, ...names: string[]): { ref: string; name: stri
     names.map((name, index) => ({ ref: `${product}-${index + 1}`, name }));
 
 const group = (ref: string, name: string, photo: string, type: 'BAR' | 'KIT'): SharedEntry => ({
-    ...{ ref, name, photo: `${photo}.webp`, isgroup: true, type },
+    ref,
+    name,
+    photo: `${photo}.webp`,
+    isgroup: true,
+    type,
 });
 
 const items = (parent: string, type: 'BAR' | 'KIT', ...list: readonly [string, string][]): SharedEntry[] =>
     list.map(([name, photo], index) => ({ ref: `${parent}-${index + 1}`, name, photo: `${photo}.webp`, type, parent }));
 
 const ice = (ref: string): SharedCategory => ({
-    ...{ name: 'Al gusto', type: 'MULTIPLE', options: choices(`${ref}-gusto`, 'Con hielo', 'Con limón') },
+    name: 'Al gusto',
+    type: 'MULTIPLE',
+    options: choices(`${ref}-gusto`, 'Con hielo', 'Con limón'),
 });
 
 /** Products that most bars sell, for venues that would rather choose than type. Groups stand before their products. */
@@ -67,7 +73,11 @@ export const SHARED_CATALOGUE: readonly SharedEntry[] = [
     ).map(entry => ({ ...entry, categories: [ice(entry.ref)] })),
     group('cafes', 'Cafés', 'coffee-milk', 'BAR'),
     {
-        ...{ ref: 'cafes-1', name: 'Café con leche', photo: 'coffee-milk.webp', type: 'BAR', parent: 'cafes' },
+        ref: 'cafes-1',
+        name: 'Café con leche',
+        photo: 'coffee-milk.webp',
+        type: 'BAR',
+        parent: 'cafes',
         categories: [
             {
                 name: 'Leche',
@@ -79,7 +89,11 @@ export const SHARED_CATALOGUE: readonly SharedEntry[] = [
         selects: [{ name: 'Descafeinado con leche', photo: 'coffee-milk.webp', options: ['leche-1', 'cafe-1'] }],
     },
     {
-        ...{ ref: 'cafes-2', name: 'Infusión', photo: 'coffee-tea.webp', type: 'BAR', parent: 'cafes' },
+        ref: 'cafes-2',
+        name: 'Infusión',
+        photo: 'coffee-tea.webp',
+        type: 'BAR',
+        parent: 'cafes',
         categories: [
             {
                 name: 'Sabor',

@@ -95,7 +95,20 @@ export const TOWNS: readonly Town[] = ROWS.map(([name, province, region, postal,
 
 /** Streets that nearly every town has. */
 export const STREETS = [
-    ...['Calle Mayor', 'Plaza Mayor', 'Calle Real', 'Calle Nueva', 'Calle del Sol', 'Calle de la Iglesia'],
-    ...['Plaza de España', 'Calle del Olmo', 'Calle de la Fuente', 'Avenida de la Constitución', 'Calle del Carmen'],
-    ...['Calle de San Juan', 'Paseo de la Estación', 'Calle de la Ribera', 'Calle del Río', 'Calle de la Luna'],
+    'Calle Mayor',
+    'Plaza Mayor',
+    'Calle Real',
+    'Calle Nueva',
+    'Calle del Sol',
+    'Calle de la Iglesia',
+    'Plaza de España',
+    'Calle del Olmo',
+    'Calle de la Fuente',
+    'Avenida de la Constitución',
+    'Calle del Carmen',
+    'Calle de San Juan',
+    'Paseo de la Estación',
+    'Calle de la Ribera',
+    'Calle del Río',
+    'Calle de la Luna',
 ];

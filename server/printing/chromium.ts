@@ -23,19 +23,17 @@ export async function renderPdf(html: string): Promise<Buffer | null> {
         const [page, result] = [join(folder, 'page.html'), join(folder, 'page.pdf')];
         await writeFile(page, html, { mode: 0o600 });
         const settings = [
-            ...[
-                '--headless',
-                '--disable-gpu',
-                '--no-first-run',
-                '--disable-extensions',
-                '--disable-background-networking',
-            ],
-            ...[
-                '--host-resolver-rules=MAP * ~NOTFOUND',
-                '--proxy-server=127.0.0.1:9',
-                '--proxy-bypass-list=<-loopback>',
-            ],
-            ...[`--user-data-dir=${join(folder, 'profile')}`, '--no-pdf-header-footer', `--print-to-pdf=${result}`],
+            '--headless',
+            '--disable-gpu',
+            '--no-first-run',
+            '--disable-extensions',
+            '--disable-background-networking',
+            '--host-resolver-rules=MAP * ~NOTFOUND',
+            '--proxy-server=127.0.0.1:9',
+            '--proxy-bypass-list=<-loopback>',
+            `--user-data-dir=${join(folder, 'profile')}`,
+            '--no-pdf-header-footer',
+            `--print-to-pdf=${result}`,
             // A browser refuses to seal itself off when it runs as root, as in a container.
             ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
         ];

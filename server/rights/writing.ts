@@ -17,9 +17,20 @@ export interface Proposal {
 
 /** What waiters write freely: tickets with all that belongs to them, the till, calls and the clients of invoices. */
 const TILL: ReadonlySet<TableName> = new Set([
-    ...(['TICKET', 'TICKETPRODUCT', 'TICKETOPTION', 'TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE'] as const),
-    ...(['TICKETCHANGE', 'TICKETBAI', 'CASHCHANGE', 'AUDIT', 'AUDITINFO', 'ACCOUNTINVOICE'] as const),
-    ...(['ASKWAITER', 'INVOICEBUSINESS'] as const),
+    'TICKET',
+    'TICKETPRODUCT',
+    'TICKETOPTION',
+    'TICKETOFFER',
+    'TICKETEXTRA',
+    'TICKETINVOICE',
+    'TICKETCHANGE',
+    'TICKETBAI',
+    'CASHCHANGE',
+    'AUDIT',
+    'AUDITINFO',
+    'ACCOUNTINVOICE',
+    'ASKWAITER',
+    'INVOICEBUSINESS',
 ]);
 
 /** The values that the caller may write, or null when the caller may not write the row at all. */

@@ -3,9 +3,26 @@ import type { Store } from './store';
 
 /** The columns of the log, as the activity report reads them. */
 export const COLUMNS = [
-    ...(['action', 'date', 'orderno', 'series', 'invceno', 'status', 'price', 'refund', 'payment', 'paypal'] as const),
-    ...(['account', 'session', 'paidby', 'paidon', 'event', 'hshchk', 'error', 'change', 'drawer'] as const),
-];
+    'action',
+    'date',
+    'orderno',
+    'series',
+    'invceno',
+    'status',
+    'price',
+    'refund',
+    'payment',
+    'paypal',
+    'account',
+    'session',
+    'paidby',
+    'paidon',
+    'event',
+    'hshchk',
+    'error',
+    'change',
+    'drawer',
+] as const;
 
 /** One thing that happened: a ticket (e0), an opened drawer (e1), or a submission to SII (e2) or TicketBAI (e3). */
 export type Entry = Partial<Record<Exclude<(typeof COLUMNS)[number], 'hshchk'>, string | null>> & {

@@ -55,8 +55,12 @@ export class Periods {
         type Found = [number, string, string | null, string | null, number, number | null];
         const found = this._store.sql(sql).raw().all(this._span(audit)) as Found[];
         return found.map(([id, status, payment, price, sii, bai]) => ({
-            ...{ id: String(id), isCancelled: status === 'CC' || status === 'DE', payment, price: Number(price) },
-            ...{ sii: sii === 1, bai: bai === null ? null : bai === 1 },
+            id: String(id),
+            isCancelled: status === 'CC' || status === 'DE',
+            payment,
+            price: Number(price),
+            sii: sii === 1,
+            bai: bai === null ? null : bai === 1,
         }));
     }
 
@@ -68,8 +72,10 @@ export class Periods {
         type Found = [number, string, string | null, string | null];
         const found = this._store.sql(sql).raw().all(this._span(audit)) as Found[];
         return found.map(([isCancelled, fixed, price, charge]) => ({
-            ...{ isCancelled: isCancelled === 1, isFixed: fixed === '1' },
-            ...{ price: Number(price), charge: Number(charge) },
+            isCancelled: isCancelled === 1,
+            isFixed: fixed === '1',
+            price: Number(price),
+            charge: Number(charge),
         }));
     }
 

@@ -83,10 +83,27 @@ const OWN = `SELECT objid FROM TICKET WHERE objid IN (${VISITED_IDS}) AND (sessi
 
 /** Shown to everybody who orders. */
 const PUBLIC: readonly TableName[] = [
-    ...(['PLACEOPT', 'PLACEAREA', 'DRAWITEM', 'RASPPI', 'PRINTER', 'PRINTERPRODUCT', 'PRINTERPRODUCTOPT'] as const),
-    ...(['PRODUCT', 'CATEGORY', 'PRODUCTOPT', 'CATEGORYDEP', 'PRESELECT', 'PRESELECTOPT'] as const),
-    ...(['OFFER', 'OFFERPRODUCT', 'OFFERPRODUCTOPT', 'OFFERPERIOD'] as const),
-    ...(['EXTRA', 'EXTRAPRODUCT', 'EXTRAPRODUCTOPT', 'EXTRAPERIOD'] as const),
+    'PLACEOPT',
+    'PLACEAREA',
+    'DRAWITEM',
+    'RASPPI',
+    'PRINTER',
+    'PRINTERPRODUCT',
+    'PRINTERPRODUCTOPT',
+    'PRODUCT',
+    'CATEGORY',
+    'PRODUCTOPT',
+    'CATEGORYDEP',
+    'PRESELECT',
+    'PRESELECTOPT',
+    'OFFER',
+    'OFFERPRODUCT',
+    'OFFERPRODUCTOPT',
+    'OFFERPERIOD',
+    'EXTRA',
+    'EXTRAPRODUCT',
+    'EXTRAPRODUCTOPT',
+    'EXTRAPERIOD',
 ];
 
 /** What a guest sees of the venue and the own table, and a customer of the venue and the own orders. */

@@ -137,18 +137,15 @@ export class TaxOffice {
         const sentto = service === 'SII' ? `1${bai}` : `${sii}1`;
         if (!error && sentto !== ticket.sentto) this._store.update('TICKET', ticket.objid, { sentto });
         this._books.activity.add(ticket.place as string, {
-            ...{
-                action: `TICKET${service}`,
-                event: service === 'SII' ? 'e2' : 'e3',
-                date: toServerTime(Date.now()),
-                error,
-            },
-            ...{
-                orderno: ticket.orderno as string | null,
-                series: change.series as string,
-                invceno: change.invoice as string,
-            },
-            ...{ price: change.total as string, change: KINDS[change.reason as string] ?? 'INSERT' },
+            action: `TICKET${service}`,
+            event: service === 'SII' ? 'e2' : 'e3',
+            date: toServerTime(Date.now()),
+            error,
+            orderno: ticket.orderno as string | null,
+            series: change.series as string,
+            invceno: change.invoice as string,
+            price: change.total as string,
+            change: KINDS[change.reason as string] ?? 'INSERT',
         });
     }
 }

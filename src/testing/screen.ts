@@ -72,7 +72,12 @@ export async function openScreen<T>(screen: Type<T>, options: ScreenOptions<T> =
     setInputs(fixture.componentRef, inputs);
     await settle();
     return {
-        ...{ data, fixture, screen: fixture.componentInstance, element, part, settle },
+        data,
+        fixture,
+        screen: fixture.componentInstance,
+        element,
+        part,
+        settle,
         set: async (changed: Partial<T>) => {
             setInputs(fixture.componentRef, changed);
             await settle();

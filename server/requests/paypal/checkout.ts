@@ -108,17 +108,13 @@ export const payment: Handler = ({ query, store }: Call) => {
     const orders = found.tickets.map(({ id }) => String(store.get('TICKET', id)?.orderno ?? '').replace(/^.*?-/, '#'));
     return {
         payment: {
-            ...{
-                concept: orders.join(', '),
-                destination: store.get('PLACE', found.place)?.name ?? '',
-                source: 'cliente@paypal.example',
-            },
-            ...{
-                amount: sum(found) / 100,
-                currency: 'EUR',
-                transaction: found.transaction ?? '',
-                completed: found.state === 'paid',
-            },
+            concept: orders.join(', '),
+            destination: store.get('PLACE', found.place)?.name ?? '',
+            source: 'cliente@paypal.example',
+            amount: sum(found) / 100,
+            currency: 'EUR',
+            transaction: found.transaction ?? '',
+            completed: found.state === 'paid',
         },
     };
 };

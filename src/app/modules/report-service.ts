@@ -258,7 +258,8 @@ export class reportService implements OnDestroy {
     private async *_ticketParts(params: RequestParams, ini: Date, end: Date) {
         for (const span of spansOf(params['timestamp'], ini, end)) {
             const answer = await this._requests.AskOrTell('place/ticketlst.php', {
-                ...{ params: { ...params, ...span }, rows: 'tickets' },
+                params: { ...params, ...span },
+                rows: 'tickets',
             });
             const tickets = answer && (await this._tickets(answer['tickets'] as UpdateRow[]));
             yield tickets && { tickets, timestamp: answer!['timestamp'] as string };

@@ -21,8 +21,10 @@ const numbers = (of: PlaceArea) => of.tables.map(({ number }) => number);
 let second = 0;
 const row = (name: 'DRAWITEM' | 'QRCODE' | 'PLACEAREA', objid: string, values: Record<string, unknown>) =>
     data.Apply({
-        ...{ table: name, objid, status: 'AC' },
-        ...{ updated: `2027-01-01 12:01:${String(++second).padStart(2, '0')}` },
+        table: name,
+        objid,
+        status: 'AC',
+        updated: `2027-01-01 12:01:${String(++second).padStart(2, '0')}`,
         ...values,
     });
 

@@ -34,7 +34,9 @@ export function byLayer(items: readonly DrawItem[]): readonly DrawItem[] {
 export function planOf(area: PlaceArea): FloorPlan {
     const isValid = (item: DrawItem) => item.IsValid;
     return {
-        ...{ isEdited: false, width: area.width, height: area.height },
+        isEdited: false,
+        width: area.width,
+        height: area.height,
         vertices: inOrder(area.vertices.filter(isValid)),
         tables: area.tables.flatMap(table => (table.draw ? { table, draw: table.draw } : [])),
         items: byLayer(area.items.filter(isValid)),

@@ -97,7 +97,12 @@ function rows(...items: Record<string, unknown>[]) {
         if (item['type'] !== 'TABLE') data.Get<PlaceArea>('PLACEAREA', '20').AddDrawable(data.Get('DRAWITEM', objid));
         else
             data.Apply({
-                ...{ table: 'QRCODE', objid, status: 'AC', place: '10', area: '20', draw: objid },
+                table: 'QRCODE',
+                objid,
+                status: 'AC',
+                place: '10',
+                area: '20',
+                draw: objid,
                 number: String(at + 1),
             });
     });
@@ -106,7 +111,13 @@ function rows(...items: Record<string, unknown>[]) {
 
 describe('a tap on the plan', () => {
     const table = (x: number, y: number, r = 0) => ({
-        ...{ type: 'TABLE', shape: 'SQUARE', coord_x: x, coord_y: y, coord_w: 100, coord_h: 100, coord_r: r },
+        type: 'TABLE',
+        shape: 'SQUARE',
+        coord_x: x,
+        coord_y: y,
+        coord_w: 100,
+        coord_h: 100,
+        coord_r: r,
     });
 
     it('means the table that is there, not another one whose upright box is', () => {

@@ -6,7 +6,11 @@ const WRITTEN = ['address', 'postalcode', 'region'] as const;
 
 /** What a form of a client shows and changes. */
 export const writtenOf = ({ name, taxid, address, postalcode, region }: Business) => ({
-    ...{ name, taxid, address, postalcode, region },
+    name,
+    taxid,
+    address,
+    postalcode,
+    region,
 });
 
 /** The client to write to. What else changed has to be sent along, or to be undone when it was refused. */

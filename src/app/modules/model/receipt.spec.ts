@@ -128,7 +128,9 @@ it('an invoice names the ticket that it takes the place of, and its fiscal code 
         invoice: { id: 'TS0000001F00000002' },
         client: { name: 'Client', address: 'Street 1, 48001' },
         moment: null,
-        ...{ base: 10, tax: 1, total: 11 },
+        base: 10,
+        tax: 1,
+        total: 11,
     });
     expect(info.ticketbai?.id).toBe('TBAI-1');
     ticket.ticketbai!.Record.qr = null;

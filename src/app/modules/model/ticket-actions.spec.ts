@@ -209,7 +209,10 @@ describe('an order that is changed on a copy', () => {
         await bar.send(ticket);
         expect(staff.placeOrder(copy)).toBe(ticket);
         expect([ticket.payment, ticket.IsPaid, ticket.ToRefund, ticket.comments]).toEqual([
-            ...['PAYCASH', true, '3.00', 'para llevar'],
+            'PAYCASH',
+            true,
+            '3.00',
+            'para llevar',
         ]);
         expect(bar.place.cart).not.toContain(copy);
     });

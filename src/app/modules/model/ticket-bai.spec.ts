@@ -31,15 +31,15 @@ beforeEach(() => {
         { table: 'PLACEOPT', objid: '1', place: '1', opkey: 'optionBaiEnabled', value: '1' },
         { table: 'PLACELINK', objid: '1', place: '1', link: 'pemcert', url: PEM },
         {
-            ...{
-                table: 'PLACE',
-                objid: '1',
-                status: 'AC',
-                name: 'Bar <Ñ> & Co',
-                business: 'Bar SL',
-                taxid: 'B12345678',
-            },
-            ...{ fiscal: '1', options: ['1'], links: ['1'] },
+            table: 'PLACE',
+            objid: '1',
+            status: 'AC',
+            name: 'Bar <Ñ> & Co',
+            business: 'Bar SL',
+            taxid: 'B12345678',
+            fiscal: '1',
+            options: ['1'],
+            links: ['1'],
         },
         { table: 'PRODUCT', objid: '1', place: '1', status: 'AC', name: 'Caña & tapa', price: '3.30' },
     );
@@ -104,7 +104,9 @@ describe('the document of an invoice', () => {
         await ticket.DoCommit();
         let xml = documentOf(ticket);
         expect([valueOf(xml, 'Codigo'), valueOf(xml, 'BaseRectificada'), valueOf(xml, 'CuotaRectificada')]).toEqual([
-            ...['R5', '-3.00', '-0.30'],
+            'R5',
+            '-3.00',
+            '-0.30',
         ]);
         expect(xml).toContain('<NumFacturaAnterior>T00000001</NumFacturaAnterior>');
 
@@ -113,7 +115,9 @@ describe('the document of an invoice', () => {
         xml = documentOf(ticket);
         expect(xml).toContain('<ApellidosNombreRazonSocial>Talleres Ñu<');
         expect(['Codigo', 'FacturaSimplificada', 'DescripcionFactura'].map(name => valueOf(xml, name))).toEqual([
-            ...['R4', 'N', 'Emisión de factura'],
+            'R4',
+            'N',
+            'Emisión de factura',
         ]);
 
         // The server heard of it only days later: the cancellation still names the day on the invoice.

@@ -106,7 +106,9 @@ describe('a commit', () => {
         data.refuses = false;
         expect(await ticket.DoCommit()).toBe(true);
         expect(data.committed.map(({ entrynfo }) => entrynfo.table)).toEqual([
-            ...['TICKET', 'TICKETPRODUCT', 'TICKETCHANGE'],
+            'TICKET',
+            'TICKETPRODUCT',
+            'TICKETCHANGE',
         ]);
         expect(recordsOf(ticket)).toEqual(['F T00000001 3']);
     });

@@ -197,7 +197,9 @@ describe('an edited copy', () => {
         expect(ticket.price).toBe(6.5);
         const inserted = bar.data.committed.filter(({ entrynfo }) => entrynfo._actn === 'do_insert');
         expect(inserted.map(({ entrynfo }) => entrynfo.table)).toEqual([
-            ...['TICKETPRODUCT', 'TICKETPRODUCT', 'TICKETCHANGE'],
+            'TICKETPRODUCT',
+            'TICKETPRODUCT',
+            'TICKETCHANGE',
         ]);
     });
 });
@@ -222,7 +224,9 @@ it('what is taken off a copy while another device takes the money is given back,
     other.copy.CartClear();
     expect(waiter.dropOrder(other.copy)).toBe(other.ticket);
     expect([other.ticket.status, other.ticket.price, other.ticket.products.map(({ status }) => status)]).toEqual([
-        ...['DE', 0, ['DE', 'DE']],
+        'DE',
+        0,
+        ['DE', 'DE'],
     ]);
     expect(waiter.dropOrder(bar.order(beer))).toBeNull();
     expect(bar.place.cart).toEqual([]);

@@ -31,8 +31,18 @@ it.each([
 ])('logs %s', (_, before, after, action) => expect(ticketAction(before, after)).toBe(action));
 
 const ticket = (invceno: string, fields: Partial<LoggedTicket> = {}): LoggedTicket => ({
-    ...{ _uuid: 'u', series: 'SA', invceno, status: 'AC', price: 10, refund: 0, payment: null, paidby: null },
-    ...{ paidon: null, account: null, transaction: null, session: { objid: '3' } },
+    _uuid: 'u',
+    series: 'SA',
+    invceno,
+    status: 'AC',
+    price: 10,
+    refund: 0,
+    payment: null,
+    paidby: null,
+    paidon: null,
+    account: null,
+    transaction: null,
+    session: { objid: '3' },
     ...fields,
 });
 
@@ -66,8 +76,18 @@ it('keeps the newest thousand entries over a restart and reports those of a peri
     expect(reglog).toHaveLength(1);
     expect(Object.entries(row)).toEqual(
         Object.entries({
-            ...{ action: 'PAYMENT', date: '2027-01-01 11:00:00', series: 'SA', invceno: 'T999', status: 'PD' },
-            ...{ price: 10, refund: 0, payment: 'PAYCASH', paypal: '', account: '', session: '3', paidby: '' },
+            action: 'PAYMENT',
+            date: '2027-01-01 11:00:00',
+            series: 'SA',
+            invceno: 'T999',
+            status: 'PD',
+            price: 10,
+            refund: 0,
+            payment: 'PAYCASH',
+            paypal: '',
+            account: '',
+            session: '3',
+            paidby: '',
             paidon: '2027-01-01 10:00:00',
         }),
     );

@@ -121,19 +121,27 @@ export const PANELS: { readonly [Name in PanelName]: Panel<Name> } = {
     },
 
     'ui-cash-view': {
-        ...{ title: '@place_cash_title', icon: 'cash-outline', close },
+        title: '@place_cash_title',
+        icon: 'cash-outline',
+        close,
         load: () => import('../place/cash/ui-cash-view').then(({ UiCashView }) => UiCashView),
     },
     'ui-account-view': {
-        ...{ title: '@menu_place_accounts', icon: 'people-circle-outline', close },
+        title: '@menu_place_accounts',
+        icon: 'people-circle-outline',
+        close,
         load: () => import('../place/account/ui-account-view').then(({ UiAccountView }) => UiAccountView),
     },
     'ui-area-view': {
-        ...{ title: '@place_view_area_information', icon: 'map-outline', close },
+        title: '@place_view_area_information',
+        icon: 'map-outline',
+        close,
         load: () => import('../../model/table/ui-area-view/ui-area-view').then(({ UiAreaEdit }) => UiAreaEdit),
     },
     'ui-table-view': {
-        ...{ title: '@place_table_display_info', icon: 'grid-outline', close },
+        title: '@place_table_display_info',
+        icon: 'grid-outline',
+        close,
         load: () => import('../../model/table/ui-table-view/ui-table-view').then(({ UiQrCodeView }) => UiQrCodeView),
     },
     'ui-product-edit': {

@@ -43,8 +43,13 @@ const stages = new Subject<number>();
 const printing = { OpenDrawer: vi.fn() };
 const toast = { ShowAlert: vi.fn() };
 const sync = {
-    ...{ IsStageReady: true, LoadStage: 9, LoadPercent: { act: 1 }, OnRefreshStage: stages },
-    ...{ OnExpired: new Subject(), OnRefreshPercent: new Subject(), OnStageReady: new Subject() },
+    IsStageReady: true,
+    LoadStage: 9,
+    LoadPercent: { act: 1 },
+    OnRefreshStage: stages,
+    OnExpired: new Subject(),
+    OnRefreshPercent: new Subject(),
+    OnStageReady: new Subject(),
 };
 
 class VenueData extends TestSurroundings {
@@ -62,8 +67,14 @@ let draw: () => Promise<void>;
 async function open(layout: 'desktop' | 'mobile' = 'desktop'): Promise<void> {
     const [_isMobile, _isDesktop] = [layout === 'mobile', layout === 'desktop'];
     const platform = {
-        ...{ _isMobile, _isDesktop, LegacyMobile: _isMobile, LegacyDesktop: _isDesktop, is: () => false },
-        ...{ OnThemeChanged: new Subject(), OnKioskChanged: new Subject(), OnLayoutChanged: new Subject() },
+        _isMobile,
+        _isDesktop,
+        LegacyMobile: _isMobile,
+        LegacyDesktop: _isDesktop,
+        is: () => false,
+        OnThemeChanged: new Subject(),
+        OnKioskChanged: new Subject(),
+        OnLayoutChanged: new Subject(),
     };
     TestBed.configureTestingModule({
         imports: [PlaceScreen],

@@ -19,7 +19,9 @@ export function chartOptions({ legend = false, stacked = false } = {}) {
         maintainAspectRatio: false,
         plugins: {
             legend: {
-                ...{ display: legend, position: 'bottom', align: 'end' },
+                display: legend,
+                position: 'bottom',
+                align: 'end',
                 labels: { usePointStyle: true, pointStyle: 'line' },
             },
         },

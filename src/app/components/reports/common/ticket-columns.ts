@@ -9,7 +9,9 @@ type Column = SheetColumn<Ticket>;
 /** The columns of which the lists of tickets are made; `timeText` writes their times. */
 export function ticketColumns(texts: Texts, timeText: (time: Date) => string) {
     const column = (field: string, text: (ticket: Ticket) => string, more?: Partial<Column>): Column => ({
-        ...{ field, title: `@place_reports_ticket_field_${field}`, text },
+        field,
+        title: `@place_reports_ticket_field_${field}`,
+        text,
         ...more,
     });
     const time = (field: 'created' | 'paidon') =>

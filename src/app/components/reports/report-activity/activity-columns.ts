@@ -51,14 +51,17 @@ function timeText(value: unknown): string {
 /** The columns that a person sees, of those that the log has. */
 export function activityColumns(texts: Texts, place: Place, header: readonly string[]): SheetColumn<LogRow>[] {
     const column = (field: string, more?: Partial<SheetColumn<LogRow>>): SheetColumn<LogRow> => ({
-        ...{ field, title: `@report_field_${field}`, text: row => textOf(row[field]) },
+        field,
+        title: `@report_field_${field}`,
+        text: row => textOf(row[field]),
         ...more,
     });
     const time = (field: string) => column(field, { text: row => timeText(row[field]), isUnsearched: true });
     const amount = (field: string) =>
         column(field, {
             text: row => moneyText(row[field] as string | number | null) + texts.tr('@currency'),
-            ...{ compare: byNumber(row => Number(row[field])), isFigure: true },
+            compare: byNumber(row => Number(row[field])),
+            isFigure: true,
         });
     const shown: SheetColumn<LogRow>[] = [
         column('action', {

@@ -80,9 +80,17 @@ export class IncomeReport {
         const income = toCents(METHODS.reduce((sum, method) => sum + (sums.get(method) ?? 0), 0));
         return {
             place: { name, business, phone, taxid, address: address?.formatted ?? '' },
-            ...{ ini, end, income, base, rate, taxes: toCents(income - base) },
-            ...{ cash: sumOf('PAYCASH'), card: sumOf('PAYCARD'), paypal: sumOf('PAYPAL') },
-            ...{ account: sumOf('PAYACCOUNT'), topay: sumOf('UNKNOWN') },
+            ini,
+            end,
+            income,
+            base,
+            rate,
+            taxes: toCents(income - base),
+            cash: sumOf('PAYCASH'),
+            card: sumOf('PAYCARD'),
+            paypal: sumOf('PAYPAL'),
+            account: sumOf('PAYACCOUNT'),
+            topay: sumOf('UNKNOWN'),
         };
     }
 
@@ -123,9 +131,14 @@ export class IncomeReport {
         const series = (key: string, sum: 'paid' | 'open', borderColor: string) => ({
             label: this._lang.tr(key),
             data: columns.map(column => column[sum].amount),
-            ...{ borderColor, backgroundColor: 'rgba(0, 0, 0, 0)', borderWidth: 2, pointRadius: 0, pointHitRadius: 12 },
+            borderColor,
+            backgroundColor: 'rgba(0, 0, 0, 0)',
+            borderWidth: 2,
+            pointRadius: 0,
+            pointHitRadius: 12,
             // Rounded, but never below nothing.
-            ...{ tension: 0.5, cubicInterpolationMode: 'monotone' as const },
+            tension: 0.5,
+            cubicInterpolationMode: 'monotone' as const,
         });
         return {
             type: 'line',

@@ -70,7 +70,9 @@ export class UiIncomeReport extends ReportScreen<IncomeGraph> {
     private _columns(): SheetColumn<Ticket>[] {
         const { orderno, invoice, created, payment, price } = ticketColumns(this, timeText);
         const column = (field: string, text: (ticket: Ticket) => string) => ({
-            ...{ field, title: `@place_reports_ticket_field_${field}`, text },
+            field,
+            title: `@place_reports_ticket_field_${field}`,
+            text,
         });
         return [
             orderno,

@@ -116,9 +116,15 @@ export class UiOneDayReport {
                 ({ price }) => price,
             );
         return {
-            ...{ audit, created, user: audit.session?.user?.fullname ?? '', tickets: taken.length },
-            ...{ income: sumCents(taken, ({ price }) => price), inout: audit.cash ?? 0 },
-            ...{ cash: paidBy('PAYCASH'), card: paidBy('PAYCARD'), paypal: paidBy('PAYPAL') },
+            audit,
+            created,
+            user: audit.session?.user?.fullname ?? '',
+            tickets: taken.length,
+            income: sumCents(taken, ({ price }) => price),
+            inout: audit.cash ?? 0,
+            cash: paidBy('PAYCASH'),
+            card: paidBy('PAYCARD'),
+            paypal: paidBy('PAYPAL'),
         };
     }
 }

@@ -152,18 +152,22 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
 
     private _auditColumns(): SheetColumn<AuditRow>[] {
         const column = (field: string, text: (row: AuditRow) => string) => ({
-            ...{ field, title: `@place_reports_audit_field_${field}`, text },
+            field,
+            title: `@place_reports_audit_field_${field}`,
+            text,
         });
         const amount = (field: 'income' | 'inout' | 'cash' | 'card' | 'paypal') => ({
             ...column(field, row => this.money(row[field])),
-            ...{ compare: byNumber((row: AuditRow) => row[field]), isFigure: true },
+            compare: byNumber((row: AuditRow) => row[field]),
+            isFigure: true,
         });
         return [
             { ...column('created', ({ created }) => clockText(created)), compare: byTime(({ created }) => created) },
             column('user', ({ user }) => user),
             {
                 ...column('tickets', ({ tickets }) => String(tickets)),
-                ...{ compare: byNumber(({ tickets }) => tickets), isFigure: true },
+                compare: byNumber(({ tickets }) => tickets),
+                isFigure: true,
             },
             ...(['income', 'inout', 'cash', 'card', 'paypal'] as const).map(amount),
         ];

@@ -44,23 +44,28 @@ export class UiProductsReport extends ReportScreen<ProductsGraph> {
 
     private _columns(): SheetColumn<GraphProduct>[] {
         const column = (field: string, text: (product: GraphProduct) => string) => ({
-            ...{ field, title: `@place_reports_products_field_${field}`, text },
+            field,
+            title: `@place_reports_products_field_${field}`,
+            text,
         });
         const count = (field: string, valueOf: (product: GraphProduct) => number) => ({
             ...column(field, product => String(valueOf(product))),
-            ...{ compare: byNumber(valueOf), isFigure: true },
+            compare: byNumber(valueOf),
+            isFigure: true,
         });
         return [
             count('amount', ({ amount }) => amount),
             column('name', ({ name }) => name),
             {
                 ...column('price', product => priceRange(product, this.tr('@currency')).replaceAll('.', ',')),
-                ...{ compare: byNumber(({ range: [lowest] }) => lowest), isFigure: true },
+                compare: byNumber(({ range: [lowest] }) => lowest),
+                isFigure: true,
             },
             count('offer', ({ inoffer }) => inoffer),
             {
                 ...column('income', ({ income }) => this.money(income)),
-                ...{ compare: byNumber(({ income }) => income), isSum: true },
+                compare: byNumber(({ income }) => income),
+                isSum: true,
             },
         ];
     }

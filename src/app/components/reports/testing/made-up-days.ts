@@ -57,7 +57,10 @@ export function madeUpDays() {
         ticket('2', [29, '13:40'], [29, '14:30'], '121.00', '21', { ...card, ...waiter, ...bill('2', '31') }),
         ticket('3', [29, '21:00'], [30, '00:30'], '33.00', '10', card),
         ticket('4', [29, '22:00'], [29, '22:05'], '8.80', '10', {
-            ...{ payment: 'PAYPAL', qrcode: '7', session: '51', refund: '2.20' },
+            payment: 'PAYPAL',
+            qrcode: '7',
+            session: '51',
+            refund: '2.20',
         }),
         ticket('5', [30, '00:10'], [30, '00:40'], '5.50', '10', cash),
         ticket('6', [30, '10:00'], null, '4.40', '10', { status: 'AC' }),
@@ -116,7 +119,9 @@ export function daysService(tickets: readonly Ticket[], period: Partial<PeriodCo
     const steps = periodSteps(config, key => key);
     const Period: PeriodRecord | null = { ini: periodStart(config), end: periodEnd(config), steps };
     const service = {
-        ...{ Period, Config: null, OnPeriodChanged: new Subject<void>() },
+        Period,
+        Config: null,
+        OnPeriodChanged: new Subject<void>(),
         LoadIncome: vi.fn<reportService['LoadIncome']>(async () => tickets),
         LoadProducts: vi.fn<reportService['LoadProducts']>(async () => SALES),
         LoadCreatedTickets: vi.fn(within(({ created }) => created)),

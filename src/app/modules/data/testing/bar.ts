@@ -10,8 +10,15 @@ const MENU = [
 ] as const;
 
 const OPTIONS = {
-    ...{ optionQrOrders: '1', barIsOpen: '1', kitIsOpen: '1', optionTrackTicket: '1', optionCreditCard: '1' },
-    ...{ optionPayAccount: '1', optionPaypal: '1', optionTaxRate: '10', optionBaiEnabled: '1' },
+    optionQrOrders: '1',
+    barIsOpen: '1',
+    kitIsOpen: '1',
+    optionTrackTicket: '1',
+    optionCreditCard: '1',
+    optionPayAccount: '1',
+    optionPaypal: '1',
+    optionTaxRate: '10',
+    optionBaiEnabled: '1',
 };
 
 /** A bar with a menu, tables, offers, supplements, accounts, printers, and a certificate for its invoices. */

@@ -211,5 +211,17 @@ const charge: TicketAct = {
 };
 
 export const TICKET_ACTS: Readonly<Record<string, TicketAct>> = {
-    ...{ edit, serve, pay, payPart, correct, takeBack, refund, reopen, cancel, merge, move, invoice, charge },
+    edit,
+    serve,
+    pay,
+    payPart,
+    correct,
+    takeBack,
+    refund,
+    reopen,
+    cancel,
+    merge,
+    move,
+    invoice,
+    charge,
 };

@@ -30,7 +30,8 @@ async function open(invoice: string | null) {
     LoadCreatedTickets.mockResolvedValueOnce(null as never);
     const payment = data.Get<AccountInvoice>('ACCOUNTINVOICE', '6');
     const opened = await openScreen(UiSummaryModal, {
-        ...{ data, inputs: { payment } },
+        data,
+        inputs: { payment },
         providers: [{ provide: reportService, useValue: { LoadCreatedTickets } }],
     });
     const dismiss = vi.fn(async () => true);

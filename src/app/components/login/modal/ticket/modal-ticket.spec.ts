@@ -24,7 +24,8 @@ async function open(fields: object) {
     );
     const ticket = data.Get<Ticket>('TICKET', '10');
     const opened = await openScreen(UiTicketModal, {
-        ...{ data, inputs: { ticket } },
+        data,
+        inputs: { ticket },
         providers: [{ provide: overlayService, useValue: { Ask: vi.fn(() => new Promise(() => undefined)) } }],
     });
     const dismiss = vi.fn(async () => true);

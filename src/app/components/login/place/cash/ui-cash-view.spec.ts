@@ -50,7 +50,8 @@ async function open(closed = 24, older: Ticket[] | null = []) {
     };
     const LoadUpdatedTickets = vi.fn(async () => older);
     const opened = await openScreen(UiCashView, {
-        ...{ data, inputs: { place } },
+        data,
+        inputs: { place },
         providers: [
             { provide: ServiceRequests, useValue: { Ask } },
             { provide: reportService, useValue: { LoadUpdatedTickets } },

@@ -26,8 +26,12 @@ async function open(layout: 'Mobile' | 'Desktop', user = '1', inputs: Record<str
         { table: 'PLACE', objid: '10', status: 'AC', user: '1' },
     );
     const view = {
-        ...{ Mode: 'VIEW', Mobile: layout === 'Mobile', Desktop: layout === 'Desktop' },
-        ...{ OnViewChanged: new Subject(), OnTheme: new Subject(), OnTabChanged: new Subject<string>() },
+        Mode: 'VIEW',
+        Mobile: layout === 'Mobile',
+        Desktop: layout === 'Desktop',
+        OnViewChanged: new Subject(),
+        OnTheme: new Subject(),
+        OnTabChanged: new Subject<string>(),
         GrantViewChange: async () => granted,
     };
     TestBed.configureTestingModule({

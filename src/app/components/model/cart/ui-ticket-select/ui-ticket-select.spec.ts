@@ -43,7 +43,9 @@ async function open(layout: 'mobile' | 'desktop' = 'mobile') {
     });
     screen.screen.onPanel.subscribe(request => asked.push(request));
     return {
-        ...{ ...screen, ticket, Ask },
+        ...screen,
+        ticket,
+        Ask,
         card: (name: string) => screen.part(`tabselect-${name}-thumb`)!,
         touch: async (name: string, mark = '.face, .tool') => {
             screen.part(`tabselect-${name}-thumb`)!.querySelector<HTMLElement>(mark)!.click();

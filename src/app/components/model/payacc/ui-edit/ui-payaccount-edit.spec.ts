@@ -35,7 +35,9 @@ async function open({ user = '1', isNew = false } = {}) {
     };
     const opened = await openScreen(UiPayAccountEdit, {
         // Whoever stands in the rows is at work.
-        ...{ data, inputs: { account }, rows: [{ table: 'USER', objid: user }] },
+        data,
+        inputs: { account },
+        rows: [{ table: 'USER', objid: user }],
         providers: [
             { provide: alertService, useValue: { alert, Ask: async () => true } },
             { provide: reportService, useValue: { AccountTickets: async () => [] } },
@@ -146,7 +148,9 @@ it('shows the account as it was when a refused save is given up', async () => {
     await settle();
     await tap('payaccount-edit-submit');
     expect([closed.mock.calls.length, form.controls.name.value, part('payaccount-edit-submit') !== null]).toEqual([
-        ...[0, 'Other', true],
+        0,
+        'Other',
+        true,
     ]);
     await tap('payaccount-edit-cancel');
     expect([form.controls.name.value, account.client?.objid, account.client?.status]).toEqual(['Peña', '4', 'AC']);

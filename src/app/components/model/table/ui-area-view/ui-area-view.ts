@@ -28,8 +28,15 @@ function ValidateDimension({ value }: { value: string | null }): ValidationError
 @Component({
     selector: 'ui-area-view',
     imports: [
-        ...[IonIcon, IonMenuButton, ReactiveFormsModule, UiInput, UiTitleBar],
-        ...[UiAreaItems, UiAreaTables, UiAreaVertices, UiTableSelect],
+        IonIcon,
+        IonMenuButton,
+        ReactiveFormsModule,
+        UiInput,
+        UiTitleBar,
+        UiAreaItems,
+        UiAreaTables,
+        UiAreaVertices,
+        UiTableSelect,
     ],
     templateUrl: './ui-area-view.html',
     styleUrl: './ui-area-view.css',

@@ -24,7 +24,9 @@ it('only staff leave a supplement out, and charge it again', async () => {
     await enter('LOGIN');
     await tap('extratcart-del-button');
     expect([ticket.price, buttons(), part('extratcart-brief-removel')!.textContent]).toEqual([
-        ...[3, ['add'], '¡Eliminado!0,00€'],
+        3,
+        ['add'],
+        '¡Eliminado!0,00€',
     ]);
     await tap('extratcart-add-button');
     expect([ticket.price, buttons(), part('extratcart-brief-removel')]).toEqual([4.5, ['del'], null]);

@@ -81,7 +81,12 @@ it('a bill of seven is split in three: one part is paid in cash, one by card, on
         ['PAYACCOUNT', null],
     ]);
     expect(done.filter(entry => typeof entry === 'string')).toEqual([
-        ...['SPLIT', 'SPLIT', 'close', 'close', 'ACCOUNT', 'close'],
+        'SPLIT',
+        'SPLIT',
+        'close',
+        'close',
+        'ACCOUNT',
+        'close',
     ]);
 });
 
@@ -171,7 +176,9 @@ it('a payment that could not be handed on was none, also when it waited for its 
     data.refuses = false;
     await tap('ticketinvoice-create-button');
     expect([large.payment, large.pendpay, large.invoices.filter(({ IsValid }) => IsValid).length]).toEqual([
-        ...['PAYCASH', null, 1],
+        'PAYCASH',
+        null,
+        1,
     ]);
 });
 

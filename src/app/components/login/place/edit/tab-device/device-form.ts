@@ -12,7 +12,9 @@ export type ViewMode = 'mobile' | 'desktop';
 export function deviceForm() {
     const flag = () => new FormControl(false, { nonNullable: true });
     return new FormGroup({
-        ...{ optionPosTerminal: flag(), optionVirtualKeyboard: flag(), optionScrollbar: flag() },
+        optionPosTerminal: flag(),
+        optionVirtualKeyboard: flag(),
+        optionScrollbar: flag(),
         optionForceDevice: new FormControl<ViewMode>('desktop', { nonNullable: true }),
         optionViewTheme: new FormControl('dark', { nonNullable: true }),
         optionZoomLevel: new FormControl(100, { nonNullable: true }),

@@ -31,8 +31,16 @@ const OLD_SERVICE = '__old__';
 @Component({
     selector: 'ui-tab-device',
     imports: [
-        ...[IonIcon, NgTemplateOutlet, ReactiveFormsModule, UiImage, UiInput, UiPanelBar, UiPrinterEdit],
-        ...[UiPrinterThumbnail, UiProductSelect, UiServiceState],
+        IonIcon,
+        NgTemplateOutlet,
+        ReactiveFormsModule,
+        UiImage,
+        UiInput,
+        UiPanelBar,
+        UiPrinterEdit,
+        UiPrinterThumbnail,
+        UiProductSelect,
+        UiServiceState,
     ],
     templateUrl: './tab-device.html',
     styleUrl: './tab-device.css',

@@ -75,7 +75,14 @@ interface Fiscal {
 export function fillVenueForm(form: VenueForm, place: Place, activity: PickerValue | null): void {
     const { name, business, company, phone, taxid, description, logo } = place;
     form.reset({
-        ...{ name, business, company, phone, taxid, description, logo, activity },
+        name,
+        business,
+        company,
+        phone,
+        taxid,
+        description,
+        logo,
+        activity,
         photo: place.photo || NO_PHOTO,
         address: addressOf(place.address),
         fiscal: addressOf(place.fiscal),

@@ -30,7 +30,8 @@ async function tab(count: number, user = '1') {
     const alert = { alert: () => ({ onDidDismiss: () => closed, present: async () => undefined }) };
     const place = data.Get<Place>('PLACE', '10');
     const opened = await openScreen(TabOrder, {
-        ...{ data, providers: [{ provide: alertService, useValue: alert }] },
+        data,
+        providers: [{ provide: alertService, useValue: alert }],
         inputs: { user: data.Get<User>('USER', user), place, active: true },
     });
     Object.assign(data, {

@@ -50,7 +50,11 @@ function factsOf(ticket: Ticket): Facts {
     return {
         status: ticket.status,
         flags: ticket.flags,
-        ...{ isValid, isCancelled, toRefund, toPrepare, toPay },
+        isValid,
+        isCancelled,
+        toRefund,
+        toPrepare,
+        toPay,
         isUrgent: toRefund || (toPay && ticket.IsToPay),
         created,
         closed: paid || timeOf(ticket.updated),
