@@ -5,7 +5,8 @@ import { strFromU8, unzipSync } from 'fflate';
 import { Refusal } from '../answer';
 import { storeUpload } from '../files';
 import type { DataFolder } from '../folder';
-import type { Row, Store, Values } from '../store/store';
+import type { PlantedRow } from '../store/planting';
+import type { Store, Values } from '../store/store';
 
 /** Pictures hardly get smaller when they are packed, and the words of a large menu are few. */
 const LARGEST = { words: 10 * 1024 * 1024, ratio: 2 };
@@ -45,7 +46,8 @@ export function readCatalogue(zip: Uint8Array): readonly Entry[] {
 /** Adds the products of a catalogue to a venue. What the venue has already stays as it is. */
 export class CatalogueImport {
     private readonly _groups = new Map<string, string>();
-    private _count = 0;
+    private readonly _rows: PlantedRow[] = [];
+    private readonly _last = new Map<TableName, number>();
 
     constructor(
         private readonly _store: Store,
@@ -54,11 +56,13 @@ export class CatalogueImport {
     ) {}
 
     add(groups: readonly Entry[]): void {
+        groups.forEach((group, sort) => {
+            const parent = this._group(group, sort);
+            list(group.products).forEach((product, index) => this._product(product, parent, index));
+        });
         this._store.write(() => {
-            groups.forEach((group, sort) => {
-                const parent = this._group(group, sort);
-                list(group.products).forEach((product, index) => this._product(product, parent, index));
-            });
+            this._store.plant(this._rows);
+            this._store.touch('PLACE', this._place);
         });
     }
 
@@ -75,13 +79,13 @@ export class CatalogueImport {
             type: 'BAR',
             flags: '00000',
         };
-        const { objid } = this._insert('PRODUCT', { ...values, status: 'AC', place: this._place });
+        const objid = this._insert('PRODUCT', { ...values, status: 'AC', place: this._place });
         this._groups.set(name, objid);
         return objid;
     }
 
     private _product(product: Entry, parent: string | null, sort: number): void {
-        const { objid } = this._insert('PRODUCT', {
+        const objid = this._insert('PRODUCT', {
             ...this._looks(product),
             status: 'AC',
             place: this._place,
@@ -111,20 +115,20 @@ export class CatalogueImport {
                 sort: index,
                 ...bounds,
             };
-            const row = this._insert('CATEGORY', values);
+            const id = this._insert('CATEGORY', values);
             list(category.options).forEach((option, place) => {
                 const values = {
                     product: objid,
-                    category: row.objid,
+                    category: id,
                     name: words(option.name),
                     sort: place,
                     catalog: false,
                 };
                 const more = { description: words(option.description), price: euros(option.price), status: 'AC' };
-                const { objid: id } = this._insert('PRODUCTOPT', { ...values, ...more });
-                options.set(`${words(category.name)}\n${words(option.name)}`, id);
+                const key = `${words(category.name)}\n${words(option.name)}`;
+                options.set(key, this._insert('PRODUCTOPT', { ...values, ...more }));
             });
-            return { id: row.objid, depends: list(category.depends) };
+            return { id, depends: list(category.depends) };
         });
         for (const { id, depends } of categories) {
             for (const productopt of depends.map(condition => options.get(named(condition)))) {
@@ -137,15 +141,20 @@ export class CatalogueImport {
         );
         directs.forEach((direct, index) => {
             const values = { ...this._looks(direct), product: objid, code: words(direct.code), sort: index };
-            const preselect = this._insert('PRESELECT', values).objid;
+            const preselect = this._insert('PRESELECT', values);
             for (const prodopt of list(direct.options).map(choice => options.get(named(choice)))) {
                 if (prodopt) this._insert('PRESELECTOPT', { status: 'AC', preselect, prodopt });
             }
         });
     }
 
-    private _insert(table: TableName, values: Values): Row {
-        return ++this._count > MOST_ROWS ? bad() : this._store.insert(table, values);
+    /** Answers the id that the row will have. */
+    private _insert(table: TableName, values: Values): string {
+        if (this._rows.length === MOST_ROWS) return bad();
+        const id = (this._last.get(table) ?? Number(this._store.nextId(table)) - 1) + 1;
+        this._last.set(table, id);
+        this._rows.push({ table, objid: String(id), values });
+        return String(id);
     }
 
     private _looks({ name, description, photo }: Entry): Record<string, string | null> {
