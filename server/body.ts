@@ -2,6 +2,9 @@ import { ErrorCode } from '@wire/errors';
 import { Refusal } from './answer';
 import type { Caller } from './rights/caller';
 
+/** How long a request may take to arrive. A till may have 14 MB to send over a poor line, and waits as long for that. */
+export const UPLOAD_MS = 600_000;
+
 /**
  * Everybody waits while a text is read, which takes as long as it has values. A till may bring what has gathered for days
  * without a network: the largest body that is taken never has as many, unless somebody made it so.

@@ -9,6 +9,7 @@ import { Sessions } from './accounts/sessions';
 import { Afterwards } from './afterwards';
 import type { Services } from './answer';
 import { serveApplication } from './application';
+import { UPLOAD_MS } from './body';
 import { Books } from './books/books';
 import { answer } from './dispatch';
 import { fillWithDemo } from './fill';
@@ -40,8 +41,6 @@ export interface Server {
 
 /** What a device may send, in bytes: a till pictures and menus, somebody without a session the page of a receipt. */
 const LARGEST = { known: 32 * 1024 * 1024, unknown: 4 * 1024 * 1024 };
-/** How long a request may take to arrive, also over a slow line. */
-const UPLOAD = 120_000;
 /** How long answers under way may take when the server stops. */
 const CLOSING = 2000;
 
@@ -76,7 +75,7 @@ export async function startServer(settings: Settings): Promise<Server> {
 
     const app = fastify({
         http: { headersTimeout: 15_000, connectionsCheckingInterval: 5000 },
-        requestTimeout: UPLOAD,
+        requestTimeout: UPLOAD_MS,
         forceCloseConnections: 'idle',
         // Behind a web server on this machine all would share one address, and be stopped for the guesses of one.
         trustProxy: 'loopback',

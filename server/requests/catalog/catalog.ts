@@ -2,6 +2,7 @@ import { ErrorCode } from '@wire/errors';
 import { readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { bare, Raw, Refusal, type Handler, type PlaceCall } from '../../answer';
+import { UPLOAD_MS } from '../../body';
 import { CatalogueImport, readCatalogue } from '../../catalogue/import-file';
 import { SHARED_CATALOGUE } from '../../catalogue/shared';
 import { typeOf } from '../../files';
@@ -27,8 +28,8 @@ interface Arriving {
 
 const MOST_PACKETS = 60;
 const MOST_AT_ONCE = 4;
-/** Longer than the server waits for one packet on a slow line. A file that never ends must not stay in memory. */
-const PATIENCE_MS = 150_000;
+/** Longer than one packet may take. A file that never ends must not stay in memory. */
+const PATIENCE_MS = UPLOAD_MS + 30_000;
 const arriving = new Map<string, Arriving>();
 
 function begin(key: string, id: string, total: number): void {

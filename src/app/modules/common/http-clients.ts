@@ -31,6 +31,9 @@ export interface HttpAnswer {
     readonly body: unknown;
 }
 
+/** What a poor line carries, in characters a millisecond: a stored document of 10 MB takes nine minutes there. */
+const SLOWEST_LINE = 25;
+
 /** How the offline worker, or a web server in front of ours, says that ours gave no answer. */
 const UNREACHED = 504;
 
@@ -46,6 +49,14 @@ function serialize(body: unknown, serializer: HttpSerializer): BodyInit {
         default:
             return body as BodyInit;
     }
+}
+
+/** The request with its body as it travels. A slow line gets the time for it, or nothing large would ever arrive. */
+export function packed(request: HttpRequest): HttpRequest {
+    if (request.method !== 'POST') return request;
+    const body = serialize(request.body, request.serializer);
+    const uploading = typeof body === 'string' ? Math.round(body.length / SLOWEST_LINE) : 0;
+    return { ...request, body, timeout: request.timeout + uploading };
 }
 
 async function readBody(answer: Response, type: HttpResponseType): Promise<unknown> {
@@ -78,7 +89,7 @@ export async function browserRequest(
         method,
         // A form writes its own content type, with the boundary between its parts.
         headers: serializer === 'multipart' ? undefined : request.headers,
-        body: method === 'POST' ? serialize(request.body, serializer) : undefined,
+        body: request.body as BodyInit | undefined,
         credentials: credentials ? 'include' : 'same-origin',
         signal,
     }).catch(error => {
@@ -106,9 +117,9 @@ function toBase64(bytes: Uint8Array): string {
  * The body as bytes: the phone's client would otherwise take JSON that is labelled as a form apart into form fields.
  */
 async function nativeBody(request: HttpRequest) {
-    const packed = new Response(serialize(request.body, request.serializer));
-    const data = toBase64(new Uint8Array(await packed.arrayBuffer()));
-    const type = request.serializer === 'multipart' ? packed.headers.get('content-type') : null;
+    const content = new Response(request.body as BodyInit);
+    const data = toBase64(new Uint8Array(await content.arrayBuffer()));
+    const type = request.serializer === 'multipart' ? content.headers.get('content-type') : null;
     const headers = type ? { 'Content-Type': type } : request.headers;
     return { data, headers, dataType: 'file' as const };
 }

@@ -90,12 +90,13 @@ describe('a request', () => {
     });
 
     it.each([
-        ['a minute by default', null, 60_000],
-        ['as long as the caller says', 900_000, 900_000],
-    ])('waits for a silent server %s', async (_, timeout, limit) => {
+        ['a minute by default', null, '', 60_000],
+        ['as long as the caller says', 900_000, '', 900_000],
+        ['longer when a slow line has much to carry', 30_000, 'x'.repeat(8_000_000), 350_000],
+    ])('waits for a silent server %s', async (_, timeout, body, limit) => {
         reply = () => null;
         const end = vi.fn();
-        void outcome(http.get('/a', true, null, null, timeout)).then(end);
+        void outcome(http.post('/a', body, null, null, 'text', timeout)).then(end);
         await vi.advanceTimersByTimeAsync(limit - 1);
         expect(end).not.toHaveBeenCalled();
         await vi.advanceTimersByTimeAsync(1);

@@ -10,6 +10,7 @@ import {
     HttpSerializer,
     browserRequest,
     nativeRequest,
+    packed,
 } from './http-clients';
 import { onlineService } from './online-service';
 import { nativeShell, networkState, transport } from './transport';
@@ -145,8 +146,9 @@ export class httpService implements OnDestroy {
         });
     }
 
-    private _send<T>(request: HttpRequest, pick: (answer: HttpAnswer) => T): Observable<T> {
+    private _send<T>(asked: HttpRequest, pick: (answer: HttpAnswer) => T): Observable<T> {
         return new Observable(observer => {
+            const request = packed(asked);
             const abort = new AbortController();
             const limit = setTimeout(() => {
                 observer.error({ status: 0, message: 'no answer in time' } satisfies HttpFailure);
