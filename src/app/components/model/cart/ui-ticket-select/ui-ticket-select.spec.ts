@@ -125,6 +125,18 @@ it('says when a search leaves nothing, and finds the same again after it was cle
     expect(await search('pan')).toEqual([['Varios'], true]);
 });
 
+it('shows the whole menu for the next order, whatever was searched for the last one', async () => {
+    sell('Caña', 1.8);
+    sell('Pan', 0.5);
+    const { shown, screen, set, element } = await open();
+    screen['OnProductSearch']('pan');
+    await set({});
+    expect(shown()).toEqual(['Pan', 'Varios']);
+    await set({ ticket: null });
+    await set({ ticket: bar.order() });
+    expect([shown(), element.querySelector('input')!.value]).toEqual([['Caña', 'Pan', 'Varios'], '']);
+});
+
 it.each([
     ['a plain product', '00000', [], 3, []],
     ['a product with a choice to make', '00000', [1], 0, [{ amount: 3, options: [] }]],

@@ -73,11 +73,17 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
         const before = ticket.previousValue as Ticket | null | undefined;
         if (before) this._leave(before);
         if (this.ticket) this.ticket.isopen = true;
-        else this.MoveHome();
+        else this._startOver();
     }
 
     ngOnDestroy(): void {
         if (this.ticket) this.ticket.isopen = false;
+    }
+
+    /** The next order begins with the whole menu. */
+    private _startOver(): void {
+        this.OnProductSearch('');
+        this.MoveHome();
     }
 
     /** A copy on which nothing was changed must not become the table's next order. */

@@ -198,15 +198,18 @@ it('shows a merged bill before it is merged, and leaves both as they are when th
     expect([one.price, one.comments, other.status, done]).toEqual([7, 'Alergia', 'DE', ['MERGE']]);
 });
 
-it('says why two bills can no longer be merged', async () => {
+it.each([
+    ['it has moved', 'Juntar comandas', 'ha cambiado de mesa', (other: Ticket) => moveTo(other, null)],
+    ['it was paid', 'Ya estaba pagada', 'la otra comanda', (other: Ticket) => pay(other, 'PAYCARD')],
+])('says why another bill can no longer be merged: %s', async (_, title, message, change) => {
     const [one, other] = [await placed(bar.sell(3)), await placed(bar.sell(4))];
     const { choose, tap } = await open(one);
     await choose('merge');
     await tap('ticketview-ticket-merge');
-    moveTo(other, null);
+    change(other);
     await tap('ticketview-submit-merge');
     const { Tell } = TestBed.inject(alertService);
-    expect(Tell).toHaveBeenCalledExactlyOnceWith('Juntar comandas', expect.stringContaining('ha cambiado de mesa'));
+    expect(Tell).toHaveBeenCalledExactlyOnceWith(title, expect.stringContaining(message));
 });
 
 it('another ticket starts without what was being done to the last one, and money taken elsewhere is not taken twice', async () => {

@@ -282,7 +282,8 @@ export class UiTicketView extends languageSupport implements OnChanges {
         return this._once(async () => {
             this._show('view');
             if (staff.merge(ticket, other)) await this._commit('MERGE', ticket, other);
-            else if (ticket.IsPaid || other.IsPaid || other.IsToPay) await this._tellPaid();
+            else if (ticket.IsPaid) await this._tellPaid();
+            else if (other.IsPaid || other.IsToPay) await this._tellPaid('@ticket_other_paid');
             else await this._alert.Tell(this.tr('@place_ticket_merge_ticket'), this.tr('@ticket_merge_impossible'));
         });
     }
@@ -349,8 +350,8 @@ export class UiTicketView extends languageSupport implements OnChanges {
         if (pendpay && this.Action() === 'view') this._show('invce');
     }
 
-    private _tellPaid(): Promise<void> {
-        return this._alert.Tell(this.tr('@ticket_paid_meanwhile_title'), this.tr('@ticket_paid_elsewhere'));
+    private _tellPaid(message = '@ticket_paid_elsewhere'): Promise<void> {
+        return this._alert.Tell(this.tr('@ticket_paid_meanwhile_title'), this.tr(message));
     }
 
     private _ask(title: string, message: string): Promise<boolean> {
