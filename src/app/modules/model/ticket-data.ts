@@ -99,10 +99,7 @@ export class TicketData extends DataObject {
         );
     }
 
-    /** Its order slip was made on this device, and may still wait for its printer. */
-    istold = false;
-
-    /** The order slip has been printed. */
+    /** Its order slip has been made, and may still wait for its printer. */
     get printed(): boolean {
         return this._GetFlagValue('NewTicketPrinted');
     }
