@@ -247,6 +247,16 @@ it.each([
     expect(ticket.price).toBe(expected);
 });
 
+it('an offer on the house charges none of its units, also for what their options cost', () => {
+    const [beer, steak] = [bar.sell(3), bar.sell(12, 0.4)];
+    bar.offer(10, [beer], [steak]);
+    const ticket = bar.order(beer, [steak, steak.categories[0].options[0]]);
+    expect(ticket.price).toBe(10.4);
+    Object.assign(ticket.offers[0], { fixed: true, price: 0 });
+    ticket.DoUpdate();
+    expect([ticket.price, ...ticket.products.map(({ charge }) => charge)]).toEqual([0, 0, 0]);
+});
+
 it('an order keeps its menu and its supplements when the owner saves them or their products anew', async () => {
     const [soup, fish, coffee] = [bar.sell(8.5), bar.sell(9.5), bar.sell(1.5)];
     bar.supplement('TICKET', 1);

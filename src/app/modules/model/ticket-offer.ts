@@ -50,7 +50,7 @@ export class TicketOffer extends TicketOfferData {
         return this.IsValid && (this.ticket?.IsCharged ?? false);
     }
 
-    private get _onTheHouse(): boolean {
+    get OnTheHouse(): boolean {
         return this.fixed && !this.price;
     }
 
@@ -90,7 +90,7 @@ export class TicketOffer extends TicketOfferData {
     }
 
     get FixedPrice(): number {
-        return this.fixed && !this._onTheHouse ? this.TotalPrice : 0;
+        return this.fixed && !this.OnTheHouse ? this.TotalPrice : 0;
     }
 
     get ChargePrice(): number {
@@ -98,7 +98,7 @@ export class TicketOffer extends TicketOfferData {
     }
 
     get RefundPrice(): number {
-        if (!this.IsValid || !this.ticket?.IsPaid || this._onTheHouse) return 0;
+        if (!this.IsValid || !this.ticket?.IsPaid || this.OnTheHouse) return 0;
         return sumCents(
             this.products.filter(({ ToRefund }) => ToRefund),
             item => item.OfferCharge(),

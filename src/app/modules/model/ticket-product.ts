@@ -170,6 +170,7 @@ export class TicketProduct extends TicketProductData {
     /** What the unit costs: its own price, or its share of the offer that it belongs to. */
     OfferCharge(offerprice?: number | null): number {
         const { InOffer } = this;
+        if (InOffer?.OnTheHouse && !offerprice) return 0;
         if (InOffer) return toCents(this.OfferPrice + InOffer.ShareOf(this, offerprice));
         return this.fixed ? (this.charge ?? 0) : this.TotalPrice;
     }

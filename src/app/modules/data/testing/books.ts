@@ -60,18 +60,22 @@ function checkSlips({ place }: Owner, tickets: readonly Ticket[], dataDir: strin
     const unpaid = new Set(tickets.filter(awaitsPayment).flatMap(({ products }) => products.map(nameOf)));
     for (const { device, type } of place.printsvc!.printers) {
         const { made, left } = readSlips(dataDir, `${place.objid}-${device}`);
+        const told = made.map(({ unit }) => unit);
+        // Where payment comes first, one device may take the money for an order while another, which has not heard of
+        // that, merges it into one that is known: both tell it.
+        const calls = place.IsPrepay ? made.map(({ unit, by }) => `${unit} by ${by}`) : told;
         const isPrepared = ({ product }: TicketProduct) => type === 'BAR' || product?.type === type;
         const expected = units.filter(isPrepared).map(nameOf);
-        const missing = expected.filter(name => !made.includes(name));
+        const missing = expected.filter(name => !told.includes(name));
         expectSame(`what ${device} was not told`, missing, []);
         expectSame(
             `what ${device} was told of orders that wait for their payment`,
-            made.filter(name => unpaid.has(name)),
+            told.filter(name => unpaid.has(name)),
             [],
         );
         expectSame(
             `what ${device} was told twice`,
-            made.filter((name, at) => made.indexOf(name) !== at),
+            calls.filter((call, at) => calls.indexOf(call) !== at),
             [],
         );
         expectSame(

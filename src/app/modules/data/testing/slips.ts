@@ -37,15 +37,26 @@ export const PRINTING: readonly StaticProvider[] = [
 const ITEM =
     /class="ticket-item">(\d+) x (<span class="strike">)?.*?<\/div><\/td><\/tr>(?:<tr><td[^>]*class="italic">([^<]*)<)?/g;
 
-/** How often a printer was told to prepare each thing, and how often to leave it, by the names that stand on them. */
-export function readSlips(dataDir: string, printer: string): { readonly made: string[]; readonly left: string[] } {
+interface SlipUnit {
+    readonly unit: string;
+    /** The device that told it. */
+    readonly by: string;
+}
+
+/** What a printer was told to prepare, and what to leave, by the names that stand on the slips. */
+export function readSlips(dataDir: string, printer: string): { readonly made: SlipUnit[]; readonly left: string[] } {
     const folder = join(dataDir, 'spool', printer);
-    const [made, left]: string[][] = [[], []];
+    const made: SlipUnit[] = [];
+    const left: string[] = [];
     for (const name of readdirSync(folder)) {
         const sheet = readFileSync(join(folder, name), 'utf8');
         const page = sheet.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&quot;', '"');
+        const by = name.split('-')[2];
         for (const [, count, strike, unit] of page.matchAll(ITEM)) {
-            for (let at = 0; at < Number(count); at++) (strike ? left : made).push(unit);
+            for (let at = 0; at < Number(count); at++) {
+                if (strike) left.push(unit);
+                else made.push({ unit, by });
+            }
         }
     }
     return { made, left };
