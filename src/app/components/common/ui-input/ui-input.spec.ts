@@ -117,6 +117,12 @@ describe('an amount', () => {
     });
 });
 
+it('takes an address without the blank that phones write after it', async () => {
+    const { fixture, control, native } = await formField('email');
+    await type(fixture, native(), 'ana@bar.es ');
+    expect([control.value, native().value]).toEqual(['ana@bar.es', 'ana@bar.es']);
+});
+
 describe('a number', () => {
     it.each([
         ['', '9,50', '9.50'],

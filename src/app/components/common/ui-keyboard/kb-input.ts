@@ -117,7 +117,11 @@ export class KbInput extends KbField implements OnChanges, OnInit {
     protected _Edit(text: string): void {
         if (this.priced) this._EditPrice(text);
         else if (this.type === 'number') this._EditNumber(text);
-        else if (text !== this.text) this._Set(text);
+        else {
+            // The keyboards of phones end a word that they complete with a blank.
+            const typed = this.type === 'email' ? text.trim() : text;
+            if (typed !== this.text) this._Set(typed);
+        }
     }
 
     private get _digits(): string {
