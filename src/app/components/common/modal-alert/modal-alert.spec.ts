@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { AlertOptions } from '../../../modules/common/alert-service';
+import { AlertData, AlertOptions } from '../../../modules/common/alert-service';
 import { modalAlert } from './modal-alert';
 
 let page: HTMLElement;
@@ -8,12 +8,13 @@ let redraw: () => void;
 
 beforeEach(() => vi.stubGlobal('fetch', () => Promise.reject(new Error('no tables here'))));
 
-function open(options: AlertOptions): void {
+function open(options: AlertOptions): modalAlert {
     const fixture = TestBed.createComponent(modalAlert);
     fixture.componentInstance.options = options;
     fixture.detectChanges();
     page = fixture.nativeElement;
     redraw = () => fixture.detectChanges();
+    return fixture.componentInstance;
 }
 
 const part = <T extends HTMLElement = HTMLButtonElement>(id: string) => page.querySelector<T>(`[data-id="${id}"]`)!;
@@ -49,6 +50,23 @@ it('lets a button rest until the value will do', () => {
     expect(yes.disabled).toBe(false);
     yes.click();
     expect(handler).toHaveBeenCalledWith({ amount: '2.5' });
+});
+
+it('starts in its field, from which Enter gives the first answer once that will do', async () => {
+    const handler = vi.fn();
+    const inputs = [{ type: 'number', name: 'tables' }];
+    const check = ({ tables }: AlertData) => Number(tables) > 0;
+    const dialog = open({ inputs, buttons: [{ text: 'OK', check, handler }, { text: 'No' }] });
+    document.body.append(page);
+    dialog.ionViewDidEnter();
+    const field = page.querySelector('input')!;
+    await vi.waitFor(() => expect(document.activeElement).toBe(field));
+    const enter = () => field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    enter();
+    expect(handler).not.toHaveBeenCalled();
+    type('12');
+    enter();
+    expect(handler).toHaveBeenCalledWith({ tables: '12' });
 });
 
 it('collects boxes and choices', () => {

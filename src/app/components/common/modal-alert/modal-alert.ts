@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, Input, OnInit } from '@angular/core';
+import { ChangeDetectionStrategy, Component, Input, OnInit, ViewChild } from '@angular/core';
 import { AlertButton, AlertData, AlertInput, AlertOptions } from '../../../modules/common/alert-service';
 import { GenericUtils } from '../../../modules/common/generic-utils';
 import { DialogScreen } from '../../../modules/common/dialog-screen';
@@ -16,6 +16,7 @@ import { KbInput } from '../ui-keyboard/kb-input';
 export class modalAlert extends DialogScreen implements OnInit {
     @Input() options: AlertOptions = {};
 
+    @ViewChild(KbInput) private readonly _field?: KbInput;
     protected data: AlertData = {};
     protected header: string[] = [];
     protected message: string[] = [];
@@ -28,6 +29,17 @@ export class modalAlert extends DialogScreen implements OnInit {
         this.message = lines(message);
         this.inputs = inputs.filter(({ type }) => type !== 'radiobutton');
         this.data = Object.fromEntries(this.inputs.map(({ name = '', value }) => [name, value || null]));
+    }
+
+    /** The toolkit calls this once the dialog stands there. */
+    ionViewDidEnter(): void {
+        this._field?.SetFocus();
+    }
+
+    /** The first button is the answer. */
+    protected OnEnter(): void {
+        const answer = this.options.buttons?.[0];
+        if (answer && !this.rests(answer)) answer.handler?.(this.data);
     }
 
     protected choices(group: AlertInput): AlertInput[] {
