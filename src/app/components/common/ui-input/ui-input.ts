@@ -11,7 +11,7 @@ import { TitledField } from './titled-field';
     imports: [KbInput, InputErrors],
     templateUrl: './ui-input.html',
     styleUrls: ['./titled-field.css', './ui-input.css'],
-    host: { class: 'zb-field', '[class.wrong]': 'wrong', '[attr.title]': 'null' },
+    host: { class: 'zb-field', '[class.wrong]': 'wrong', '[class.read]': 'readonly', '[attr.title]': 'null' },
     providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: UiInput, multi: true }],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

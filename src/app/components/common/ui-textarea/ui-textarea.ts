@@ -11,7 +11,7 @@ import { KbTextArea } from '../ui-keyboard/kb-text-area';
     imports: [KbTextArea, InputErrors],
     templateUrl: './ui-textarea.html',
     styleUrls: ['../ui-input/titled-field.css', './ui-textarea.css'],
-    host: { class: 'zb-field', '[class.wrong]': 'wrong', '[attr.title]': 'null' },
+    host: { class: 'zb-field', '[class.wrong]': 'wrong', '[class.read]': 'readonly', '[attr.title]': 'null' },
     providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: UiTextarea, multi: true }],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
