@@ -83,6 +83,17 @@ it('shows a category as soon as it has been added', async () => {
     expect(burger.categories).toHaveLength(1);
 });
 
+it('goes on in the name of an option that was just added', async () => {
+    const { tap, element, settle } = await open();
+    document.body.append(element);
+    await tap('productedit-edit-button');
+    await tap('productedit-category-add-option');
+    await settle();
+    const names = element.querySelectorAll('[data-id=productedit-category-option-name] input');
+    expect(names).toHaveLength(3);
+    await vi.waitFor(() => expect(document.activeElement).toBe(names[2]));
+});
+
 it('keeps a picture that was chosen, and makes one of the name until there is', async () => {
     const { screen, form } = await open();
     screen.OnEnableEdition();

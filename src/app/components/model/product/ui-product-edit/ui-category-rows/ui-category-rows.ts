@@ -28,6 +28,7 @@ export class UiCategoryRows extends languageSupport {
 
     private readonly _data = inject(dataService);
     protected readonly normalize = GenericUtils.Normalize;
+    protected added: ProductOption | null = null;
 
     constructor() {
         super();
@@ -54,7 +55,7 @@ export class UiCategoryRows extends languageSupport {
     }
 
     OnAddOption(category: ProductCategory): void {
-        const option = new ProductOption(null, this._data);
+        const option = (this.added = new ProductOption(null, this._data));
         const sort = category.options.length;
         category.AddOption(
             Object.assign(option, { product: this.product, category, status: 'AC', active: true, sort }),

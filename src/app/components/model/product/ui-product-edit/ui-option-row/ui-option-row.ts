@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, signal } from '@angular/core';
+import {
+    AfterViewInit,
+    ChangeDetectionStrategy,
+    Component,
+    EventEmitter,
+    Input,
+    Output,
+    ViewChild,
+    signal,
+} from '@angular/core';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import type { ProductOption } from '../../../../../modules/model/product-option';
 import { IonIcon } from '../../../../common/staff-icons';
@@ -15,12 +24,15 @@ import { DragHandle } from '../drag-handle';
     styleUrl: './ui-option-row.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiOptionRow extends languageSupport {
+export class UiOptionRow extends languageSupport implements AfterViewInit {
     @Input({ required: true }) option!: ProductOption;
+    /** It was added a moment ago, and its name is typed next. */
+    @Input() fresh = false;
 
     @Output() readonly onChange = new EventEmitter<void>();
     @Output() readonly onMove = new EventEmitter<number>();
 
+    @ViewChild('name') private readonly _name!: KbInput;
     protected readonly edit = signal(false);
     /** It is a discount. An amount of nothing has no sign to keep it in. */
     protected readonly negate = signal(false);
@@ -33,6 +45,10 @@ export class UiOptionRow extends languageSupport {
             option => option.OnRefresh,
             option => option.price && this.negate.set(option.price < 0),
         );
+    }
+
+    ngAfterViewInit(): void {
+        if (this.fresh) this._name.SetFocus();
     }
 
     protected get amount(): string {
