@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 import { FormsModule, ReactiveFormsModule } from '@angular/forms';
 import { languageSupport } from '../../../../modules/common/language-support';
+import type { ProductCategory } from '../../../../modules/model/product-category';
 import type { ProductOption } from '../../../../modules/model/product-option';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { viewService } from '../../../../modules/view-service';
@@ -66,9 +67,9 @@ export class UiProductOptions extends languageSupport implements OnChanges {
         return !this.isGuest || this.draft.product.IsAvailable;
     }
 
-    /** What is long to read takes a row of its own. */
-    protected isWide(option: ProductOption): boolean {
-        return this.told.has(option) || (option.name ?? '').length > LONG_NAME;
+    /** Names that are long to read take a row each, and the short ones beside them too, so that all boxes stay in line. */
+    protected isLong(category: ProductCategory): boolean {
+        return this.draft.choice.OptionsOf(category).some(({ name }) => (name ?? '').length > LONG_NAME);
     }
 
     protected OnDescription(option: ProductOption): void {
