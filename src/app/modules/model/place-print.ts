@@ -106,7 +106,11 @@ export class PlacePrint extends PlacePrintData {
 
     private async _CheckOnline(): Promise<void> {
         await firstValueFrom(this.data.OnRefreshCompleted, { defaultValue: undefined });
-        if (!this.objid) return;
+        if (!this.objid) {
+            // Its settings were saved a moment ago, and nobody was asked yet.
+            this._checked = 0;
+            return;
+        }
         try {
             const { errorcode, online, version } = await this.data.DoRequest(CHECK, { rasppi: this.objid });
             if (errorcode !== 0) {
