@@ -294,3 +294,74 @@ it('an order on an account owes nothing for what others, who had not heard of it
     await expect.poll(owed).toEqual(['DE', '0.00']);
     expect(await stored('TICKET', id)).toMatchObject({ account: null });
 });
+
+it('an order that was opened again stays open when somebody serves it who had not heard of that', async () => {
+    const { id, units } = await openOrder();
+    const flags = { flags: '1000100' };
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
+    );
+    await bar.waiter.sync(
+        payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
+    );
+    const served = { ...update('TICKET', id, { ...PAID, status: 'RD', flags: '00101' }), changed: ['status', 'flags'] };
+    await bar.owner.sync(
+        { ...served, seen: [PAID.paidon] },
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1010100' })),
+    );
+    for (const unit of units) expect(await stored('TICKETPRODUCT', unit)).toMatchObject({ flags: '1010000' });
+    await expect.poll(() => stored('TICKET', id)).toMatchObject({ status: 'RD', flags: '00100', paidon: null });
+});
+
+it('a unit that was paid in cash is not owed where it was put on an account as well', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const { id, units } = await openOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const moved = update('TICKETPRODUCT', units[0], { flags: '1000100' });
+    await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    await bar.waiter.sync(
+        { ...update('TICKET', id, { ...charge, paidon: null }), seen: [''] },
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, flags: '1001000' })),
+    );
+    await expect.poll(async () => (await stored('TICKET', id)).price).toBe('2.50');
+    const lines = bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === id);
+    expect(lines.map(({ objid, status }) => [objid, status])).toEqual([[units[1], 'AC']]);
+});
+
+it.each(['before', 'after'])(
+    'a unit that was paid on two orders is still owed on the first when its money came back on the other, %s that was heard of',
+    async when => {
+        const { id, units } = await openOrder();
+        await bar.waiter.sync(
+            payment(id, { price: '5.00' }, ['']),
+            ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' })),
+        );
+        const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+        const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+        const moved = (values: object) => ({ ...update('TICKETPRODUCT', units[0], values), requires });
+        if (when === 'after') await bar.owner.sync(part, moved({ status: 'AC', flags: '1000100' }));
+        await bar.owner.sync(part, moved({ status: 'DE', flags: '1100101' }));
+        await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
+        expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id });
+        const owed = bar.owner.all('TICKETPRODUCT').filter(({ status }) => status === 'UN');
+        expect(owed.filter(({ ticket }) => ticket === bar.owner.idOf(part))).toEqual([]);
+    },
+);
+
+it('a unit that came into an offer while another device ended that is charged on its own', async () => {
+    const offer = insert('OFFER', { place: bar.place, name: 'Merienda', price: '2', status: 'AC' });
+    await bar.owner.sync(offer);
+    const { id } = await openOrder();
+    const applied = insert('TICKETOFFER', { offer: bar.owner.idOf(offer), ticket: id, status: 'AC', charge: '2' });
+    await bar.waiter.sync(applied);
+    await bar.owner.sync(update('TICKETOFFER', bar.waiter.idOf(applied), { status: 'DE', charge: '0' }));
+    const unit = { product: bar.product, status: 'AC', flags: '1000000', price: '2.50', charge: '1' };
+    const late = insert('TICKETPRODUCT', { ...unit, ticket: id }, { offer: applied.relation });
+    await bar.waiter.sync(late);
+    const stands = { offer: null, charge: '2.50' };
+    await expect.poll(() => stored('TICKETPRODUCT', bar.waiter.idOf(late))).toMatchObject(stands);
+});

@@ -46,8 +46,10 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
             // Its money stands: that is no new payment.
             if (isBack && isTaken(row)) ticket.Data = { status: isSettled(row) ? 'PD' : 'PP' };
             else if (isBack) ticket.status = 'AC';
-            // Its offers ended with it, or one has lost a unit. On other tickets they stay as they are.
-            const isBroken = ticket.offers.some(({ products }) => products.some(({ status }) => status === 'DE'));
+            // Its offers ended with it, or one has lost a unit, or a unit its offer. On other tickets they stay as they are.
+            const isBroken = ticket.products.some(
+                ({ status, offer, InOffer }) => offer && (status === 'DE' || !InOffer),
+            );
             if (isBack || isBroken) ticket.Reckon();
             else ticket.DoUpdate();
             data.PushChange([...(part?.Commit ?? []), ...ticket.Commit]);

@@ -78,15 +78,18 @@ export const lineRules: Rules = {
             payments.doubtful.add(home.objid);
             return { status: 'DE', flags: UnitEvents.with(values.flags, { UN: false, PD: false, DE: true }) };
         }
-        const isPaid = payments.taken.has(goal.objid) || isPaidUnit(sent.flags, goal);
+        const isPaid = payments.taken.has(goal.objid) || (isTaken(goal) && isPaidUnit(sent.flags, goal));
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
             if (isMoved) payments.doubtful.add(goal.objid);
-            if (isMoved && isTakenNow && entry.status !== 'DE') oweTwice(before.objid, values, store);
+            const isBack = isMoved && (entry.status === 'DE' || payments.reopened.has(goal.objid));
+            if (isBack) forgetSecond(before.objid, goal, store);
+            else if (isMoved && isTakenNow && isSettled(goal)) oweTwice(before.objid, values, store);
             const status = values.status ?? (before.status as string);
             if (status !== before.status) payments.doubtful.add(home.objid);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };
-            return { status, flags: UnitEvents.with(values.flags, events) };
+            // What the sender has given back was paid on the other ticket: here it is still owed.
+            return { status, flags: UnitEvents.with(values.flags, isBack ? { ...events, UN: false } : events) };
         }
         if (isMoved && !isPaid && isTaken(goal)) return { ...values, ticket: home.objid };
         if (isMoved) {
@@ -95,6 +98,11 @@ export const lineRules: Rules = {
             if (isStaff(caller.roleAt(goal.place as string)) && acceptUnit(store, before.objid)) {
                 payments.doubtful.add(goal.objid);
             }
+        }
+        if (!isPaid && before.status === 'AC' && UnitEvents.has(values.flags, 'PD')) {
+            // Its order was opened again, of which this device has not heard.
+            payments.doubtful.add(goal.objid);
+            return { ...values, flags: UnitEvents.with(values.flags, { PD: false }) };
         }
         // One that is being paid stays ready, also for a device that has not heard that it is.
         const isReady = isPaid && UnitEvents.has(known, 'RD');
@@ -119,15 +127,27 @@ function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolea
     return values.flags === undefined ? values : { ...values, status, flags };
 }
 
+const secondOf = (unit: string, ticket: unknown) => `${unit}-${String(ticket)}`;
+
 /** A unit that was paid on two tickets stays on the first; on the other one it waits for its refund. */
 function oweTwice(unit: string, values: Fields, store: Store): void {
-    const uuid = `${unit}-${values.ticket}`;
+    const uuid = secondOf(unit, values.ticket);
     if (store.byUuid('TICKETPRODUCT', uuid)) return;
     const flags = UnitEvents.with(values.flags, { UN: true, PD: true });
     const { objid: product } = store.insert('TICKETPRODUCT', { ...values, status: 'UN', flags }, { uuid });
     for (const { prodopt } of store.find('TICKETOPTION', { product: unit })) {
         store.insert('TICKETOPTION', { product, prodopt: prodopt as string });
     }
+}
+
+/** Who took the money for it on the other ticket has given that back. */
+function forgetSecond(unit: string, { objid }: Row, store: Store): void {
+    const second = store.byUuid('TICKETPRODUCT', secondOf(unit, objid));
+    if (second?.status !== 'UN') return;
+    store.update('TICKETPRODUCT', second.objid, {
+        status: 'DE',
+        flags: UnitEvents.with(second.flags as string, { DE: true }),
+    });
 }
 
 /** The offers and supplements of a paid ticket are those that it was paid with. */
