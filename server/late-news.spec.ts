@@ -328,7 +328,7 @@ it('a unit that was paid in cash is not owed where it was put on an account as w
         ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, flags: '1001000' })),
     );
     await expect.poll(async () => (await stored('TICKET', id)).price).toBe('2.50');
-    const lines = bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === id);
+    const lines = bar.owner.all('TICKETPRODUCT').filter(({ ticket, status }) => ticket === id && status !== 'DE');
     expect(lines.map(({ objid, status }) => [objid, status])).toEqual([[units[1], 'AC']]);
 });
 
@@ -342,7 +342,7 @@ it.each(['before', 'after'])(
         );
         const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
         const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
-        const moved = (values: object) => ({ ...update('TICKETPRODUCT', units[0], values), requires });
+        const moved = (values: Record<string, unknown>) => ({ ...update('TICKETPRODUCT', units[0], values), requires });
         if (when === 'after') await bar.owner.sync(part, moved({ status: 'AC', flags: '1000100' }));
         await bar.owner.sync(part, moved({ status: 'DE', flags: '1100101' }));
         await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
@@ -364,4 +364,22 @@ it('a unit that came into an offer while another device ended that is charged on
     await bar.waiter.sync(late);
     const stands = { offer: null, charge: '2.50' };
     await expect.poll(() => stored('TICKETPRODUCT', bar.waiter.idOf(late))).toMatchObject(stands);
+});
+
+it('a unit that was paid on two orders stays owed on both when somebody takes it off who has heard of neither', async () => {
+    const { id, units } = await openOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const moved = update('TICKETPRODUCT', units[0], { flags: '1000100' });
+    await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, status: 'AC', flags: '1000100' })),
+    );
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: '1000001' }));
+    const owed = () =>
+        bar.owner
+            .all('TICKETPRODUCT')
+            .filter(({ status }) => status === 'UN')
+            .map(({ ticket }) => ticket);
+    await expect.poll(() => bar.owner.catchUp().then(owed)).toEqual(expect.arrayContaining([id, bar.owner.idOf(part)]));
 });

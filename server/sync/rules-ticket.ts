@@ -82,9 +82,11 @@ export const lineRules: Rules = {
         const wasPaid = isTaken(home) && isPaidUnit(known, home) && !payments.reopened.has(home.objid);
         if (wasPaid && (isMoved || !isPaid)) {
             if (isMoved) payments.doubtful.add(goal.objid);
-            const isBack = isMoved && (entry.status === 'DE' || payments.reopened.has(goal.objid));
+            const isOff = entry.status === 'DE';
+            const isBack =
+                isMoved && ((isOff && UnitEvents.has(sent.flags, 'UN')) || payments.reopened.has(goal.objid));
             if (isBack) forgetSecond(before.objid, goal, store);
-            else if (isMoved && isTakenNow && isSettled(goal)) oweTwice(before.objid, values, store);
+            else if (isMoved && isTakenNow && !isOff) payTwice(before.objid, values, goal, store);
             const status = values.status ?? (before.status as string);
             if (status !== before.status) payments.doubtful.add(home.objid);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };
@@ -127,14 +129,18 @@ function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolea
     return values.flags === undefined ? values : { ...values, status, flags };
 }
 
-const secondOf = (unit: string, ticket: unknown) => `${unit}-${String(ticket)}`;
+const secondOf = (unit: string, ticket: string) => `${unit}-${ticket}`;
 
-/** A unit that was paid on two tickets stays on the first; on the other one it waits for its refund. */
-function oweTwice(unit: string, values: Fields, store: Store): void {
-    const uuid = secondOf(unit, values.ticket);
+/**
+ * A unit that was paid on two tickets stays on the first. On the other one it waits for its refund, or is off when that is on
+ * an account; what was in an offer with it costs what it did.
+ */
+function payTwice(unit: string, values: Fields, goal: Row, store: Store): void {
+    const uuid = secondOf(unit, goal.objid);
     if (store.byUuid('TICKETPRODUCT', uuid)) return;
-    const flags = UnitEvents.with(values.flags, { UN: true, PD: true });
-    const { objid: product } = store.insert('TICKETPRODUCT', { ...values, status: 'UN', flags }, { uuid });
+    const [status, events] = isSettled(goal) ? ['UN', { UN: true, PD: true }] : ['DE', { DE: true }];
+    const flags = UnitEvents.with(values.flags, events);
+    const { objid: product } = store.insert('TICKETPRODUCT', { ...values, status, flags }, { uuid });
     for (const { prodopt } of store.find('TICKETOPTION', { product: unit })) {
         store.insert('TICKETOPTION', { product, prodopt: prodopt as string });
     }
