@@ -1,4 +1,4 @@
-import { paymentOf } from '@wire/payments';
+import { methodOf, paymentOf, type PaymentCode } from '@wire/payments';
 import type { ChangeRecord } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
@@ -21,15 +21,7 @@ import { TicketUpdate } from './ticket-update';
 
 export { TicketData } from './ticket-data';
 export type { CartChange } from './ticket-edits';
-
-export type PaymentCode = 'PAYCASH' | 'PAYCARD' | 'PAYPAL' | 'PAYACCOUNT';
-
-/** Payment codes of older tickets. */
-const OLD_PAYMENTS: Readonly<Record<string, PaymentCode>> = {
-    FORCEPAY: 'PAYCASH',
-    CASHPAY: 'PAYCASH',
-    CARDPAY: 'PAYCARD',
-};
+export type { PaymentCode } from '@wire/payments';
 
 const PAYMENT_REQUESTS: readonly (string | null)[] = ['PAYCASH', 'PAYCARD', 'REFUND'];
 
@@ -374,7 +366,7 @@ export class Ticket extends TicketRecords {
     override get payment(): PaymentCode | 'UNKNOWN' | null {
         const stored = this.Record.payment as string | null;
         if (!stored) return this.IsPaid ? 'UNKNOWN' : null;
-        return OLD_PAYMENTS[stored] ?? (stored as PaymentCode);
+        return methodOf(stored);
     }
 
     override set payment(value: PaymentCode | null) {
