@@ -52,31 +52,28 @@ export function ownRow(caller: Caller, table: TableName, objid: string, store: S
     return isOwn ? store.get(table, objid) : null;
 }
 
-/** Takes out of a row what its reader may not have. */
-export function masked(reader: Reader, row: Row): Row {
-    if (reader.scope !== VISITOR_SCOPE && reader.scope !== ARRIVAL_SCOPE) return row;
-    switch (row.table) {
-        case 'QRCODE':
-            return { ...row, authorization: null };
-        // Whoever knows the id of a table finds the picture of its code.
-        case 'SESSION':
-            return { ...row, qrcode: seated(reader, row) };
-        case 'TICKET':
-            // The client's name is for reports; another guest may have given it.
-            return { ...row, qrcode: seated(reader, row), client: null };
-        case 'EXTRA': {
-            const { tables: _tables, ...rest } = row;
-            return rest as Row;
-        }
-        case 'PLACEOPT': {
-            if (!isPerDevice(row.opkey)) return row;
-            return { ...row, value: entriesOf(row.value as string | null, reader.device).join('|') };
-        }
-        default:
-            return row;
-    }
+/** Whoever knows the id of a table finds the picture of its code. */
+const seated = (row: Row, { qrcode }: Reader): string | null => (row.qrcode === qrcode ? qrcode : null);
+
+/** What guests and customers get of a row, where that is not all of it. */
+const MASKS: Partial<Record<TableName, (row: Row, reader: Reader) => Row>> = {
+    QRCODE: row => ({ ...row, authorization: null }),
+    SESSION: (row, reader) => ({ ...row, qrcode: seated(row, reader) }),
+    // The client's name is for reports; another guest may have given it.
+    TICKET: (row, reader) => ({ ...row, qrcode: seated(row, reader), client: null }),
+    EXTRA: ({ tables: _tables, ...rest }) => rest as Row,
+    PLACEOPT(row, { device }) {
+        if (!isPerDevice(row.opkey)) return row;
+        return { ...row, value: entriesOf(row.value as string | null, device).join('|') };
+    },
+};
+
+/** Whether the reader gets some rows of the table only in part. */
+export function isMasked({ scope }: Reader, table: TableName): boolean {
+    return (scope === VISITOR_SCOPE || scope === ARRIVAL_SCOPE) && table in MASKS;
 }
 
-const seated = ({ qrcode }: Reader, row: Row): string | null => (row.qrcode === qrcode ? qrcode : null);
-
-export const MASKED: ReadonlySet<TableName> = new Set(['QRCODE', 'SESSION', 'TICKET', 'EXTRA', 'PLACEOPT']);
+/** Takes out of a row what its reader may not have. */
+export function masked(reader: Reader, row: Row): Row {
+    return isMasked(reader, row.table) ? MASKS[row.table]!(row, reader) : row;
+}

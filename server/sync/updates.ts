@@ -1,7 +1,7 @@
-import { TABLE_NAMES } from '@wire/tables';
+import { TABLE_NAMES, type TableName } from '@wire/tables';
 import type { Sessions } from '../accounts/sessions';
 import type { Caller } from '../rights/caller';
-import { MASKED, masked } from '../rights/reading';
+import { isMasked, masked } from '../rights/reading';
 import { STAFF_SCOPE } from '../store/scopes';
 import type { Row, Store } from '../store/store';
 import { Views, type Reader } from '../store/views';
@@ -36,11 +36,6 @@ export class Updates {
         return [...(changed ? [JSON.stringify(this.ownSession(caller))] : []), ...others, ...rows.texts];
     }
 
-    /** A row as its reader may have it. */
-    shown(reader: Reader, row: Row): Row {
-        return masked(reader, row);
-    }
-
     /** The caller's own session, the only one whose secret its row may carry. */
     ownSession(caller: Caller): Row {
         const row = this._store.get('SESSION', caller.session)!;
@@ -63,14 +58,15 @@ export class Updates {
         const texts: string[] = [];
         for (const table of TABLE_NAMES) {
             if (table === 'SESSION') continue;
-            const rows = this.views.read(reader, table, since);
-            for (const json of rows) texts.push(MASKED.has(table) ? mask(reader, json) : json);
+            // One by one: a long list would exceed the number of arguments that a call can have.
+            for (const json of this._readTable(reader, table, since)) texts.push(json);
         }
-        return { texts, sessions: this.views.read(reader, 'SESSION', since).map(json => mask(reader, json)) };
+        return { texts, sessions: this._readTable(reader, 'SESSION', since) };
     }
-}
 
-function mask(reader: Reader, json: string): string {
-    if (reader.scope === STAFF_SCOPE) return json;
-    return JSON.stringify(masked(reader, JSON.parse(json) as Row));
+    private _readTable(reader: Reader, table: TableName, since: number): string[] {
+        const rows = this.views.read(reader, table, since);
+        if (!isMasked(reader, table)) return rows;
+        return rows.map(json => JSON.stringify(masked(reader, JSON.parse(json) as Row)));
+    }
 }

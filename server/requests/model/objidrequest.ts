@@ -2,7 +2,7 @@ import { ErrorCode } from '@wire/errors';
 import { isTableName } from '@wire/tables';
 import { Refusal, type Handler, type SessionCall } from '../../answer';
 import { id } from '../../input';
-import { marksReader, readerOf } from '../../rights/reading';
+import { marksReader, masked, readerOf } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 
 /** One row, with the rights of whatever the device follows. Devices ask for sessions in order to see who is online. */
@@ -24,7 +24,7 @@ export const objidrequest: Handler<SessionCall> = ({ query, caller, store, sessi
         const row = reader && updates.views.one(reader, table, objid);
         if (!row) continue;
         const updated = table === 'SESSION' ? (sessions.lastUse(objid) ?? row.updated) : row.updated;
-        return { info: { ...updates.shown(reader, row), updated } };
+        return { info: { ...masked(reader, row), updated } };
     }
     throw new Refusal(ErrorCode.NotFound);
 };

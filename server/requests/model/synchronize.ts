@@ -3,7 +3,7 @@ import { fromServerTime } from '@wire/time';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
 import { addUp, checkOrders } from '../../orders/order-check';
 import { printWaiting } from '../../orders/slips';
-import { ownRow, readerOf, type Target } from '../../rights/reading';
+import { masked, ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 import { answerWith } from '../../sync/answer-text';
 import { applyChanges, type Applied } from '../../sync/apply';
@@ -94,7 +94,7 @@ function withEchoes(
         const mayRead = () =>
             updates.views.one(reader, change.table, objid) ?? ownRow(caller, change.table, objid, store);
         const row = index === undefined ? mayRead() : null;
-        const json = row ? JSON.stringify(updates.shown(reader, row)) : rows[index!];
+        const json = row ? JSON.stringify(masked(reader, row)) : rows[index!];
         if (!json) continue;
         const uuid = change.uuid ? `,"_uuid":${JSON.stringify(change.uuid)}` : '';
         const marked = json.replace(/"_actn":"\w+"/, `"_actn":"${inserted ? 'do_insert' : 'do_update'}"${uuid}`);
