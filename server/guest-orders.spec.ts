@@ -29,7 +29,13 @@ beforeAll(async () => {
     );
     const b64 = Buffer.from(pem.key + pem.certificate).toString('base64');
     await owner.sync(
-        ...[fiscal, category, small, other, gift, offer, ...pair],
+        fiscal,
+        category,
+        small,
+        other,
+        gift,
+        offer,
+        ...pair,
         insert('PLACEOPT', { place, opkey: 'optionBaiEnabled', value: '1' }),
         insert('PLACELINK', { place, link: 'pemcert', url: null, b64 }),
     );

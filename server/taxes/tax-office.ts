@@ -1,6 +1,7 @@
 import { toServerTime } from '@wire/time';
 import type { Books, Changed } from '../books/books';
 import type { DataFolder } from '../folder';
+import { optionOf } from '../option';
 import { readSandbox } from '../sandbox';
 import type { Row, Store } from '../store/store';
 
@@ -45,8 +46,7 @@ export class TaxOffice {
         if (open.length > 0) this._store.write(() => open.forEach(document => this._submit(document!)));
         for (const { objid } of changed.filter(({ table }) => table === 'AUDITINFO')) {
             const closing = this._store.get('AUDIT', this._store.get('AUDITINFO', objid)?.audit as string);
-            const wanted = { place: (closing?.place as string) ?? null, opkey: 'optionSiiEnabled' };
-            const isOn = closing && this._store.find('PLACEOPT', wanted)[0]?.value === '1';
+            const isOn = closing && optionOf(this._store, closing.place as string, 'optionSiiEnabled') === '1';
             if (isOn) this.submitPeriod(closing, 'SII');
         }
     }

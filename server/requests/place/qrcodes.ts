@@ -1,3 +1,4 @@
+import { setImmediate as pause } from 'node:timers/promises';
 import { grayscale, PDFDocument, StandardFonts, type PDFFont, type PDFPage } from 'pdf-lib';
 import { create } from 'qrcode';
 import type { Handler, PlaceCall } from '../../answer';
@@ -30,7 +31,7 @@ export const qrcodes: Handler<PlaceCall> = async ({ store, site, place }) => {
     let page = sheet.addPage([WIDTH, HEIGHT]);
     for (const [index, table] of tables.entries()) {
         // Others are served between two tables.
-        await new Promise(resolve => setImmediate(resolve));
+        await pause();
         const at = index % (COLUMNS * ROWS);
         if (index > 0 && at === 0) page = sheet.addPage([WIDTH, HEIGHT]);
         const left = MARGIN + (at % COLUMNS) * CELL.width;

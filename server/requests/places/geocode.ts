@@ -1,5 +1,4 @@
-import type { Handler } from '../../answer';
-import { Raw } from '../../answer';
+import { Raw, type Handler } from '../../answer';
 import { addressAt, findAddress, nearestTown, type Address } from '../../places/finder';
 
 /** Looks up a typed address, or the address at a position, in the form of the outside map service. */
@@ -33,7 +32,7 @@ export const staticmap: Handler = ({ query }) => {
 <path d="M0 20h140M50 0v110" stroke="#fff" stroke-width="14"/><path d="M0 75h140M105 0v110" stroke="#fff" stroke-width="6"/>
 </pattern></defs><rect width="100%" height="100%" fill="#dfe5e0"/><rect width="100%" height="100%" fill="url(#s)"/>
 <svg x="50%" y="50%" overflow="visible"><path d="M0 0c-3-9-12-14-12-24a12 12 0 0 1 24 0c0 10-9 15-12 24z" fill="#d3302f"/>
-<circle cy="-24" r="4.500" fill="#fff"/></svg></svg>`;
+<circle cy="-24" r="4.5" fill="#fff"/></svg></svg>`;
     return new Raw('image/svg+xml', picture);
 };
 

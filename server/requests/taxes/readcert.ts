@@ -1,6 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import { X509Certificate } from 'node:crypto';
 import { Refusal, type AccountCall, type Handler } from '../../answer';
+import { storedName } from '../../files';
 import { text } from '../../input';
 
 const LARGEST = 1024 * 1024;
@@ -29,7 +30,7 @@ function decoded(raw: Buffer): string {
 function stored({ store, site, user }: AccountCall, name: string): Buffer | null {
     const places = store.find('PLACE', { user }).map(({ objid }) => objid);
     const links = store.find('PLACELINK', { place: places }).filter(({ link }) => link === 'pemcert');
-    if (!links.some(({ url }) => String(url).split('/').pop() === name)) throw new Refusal(ErrorCode.NotFound);
+    if (!links.some(({ url }) => storedName(url) === name)) throw new Refusal(ErrorCode.NotFound);
     return site.folder.read('keys', name);
 }
 

@@ -450,9 +450,7 @@ export class syncService implements OnDestroy {
             Changeset: this.Changeset,
             Store: this._store,
             Synchronize: (path: string, params: RequestParams, body: readonly ChangeRecord[]) =>
-                this.DoRequest<SynchronizeAnswer>(
-                    ...([path, params, body, false, null, ParseAnswer, null, ANSWER_LIMIT_MS] as const),
-                ),
+                this.DoRequest<SynchronizeAnswer>(path, params, body, false, null, ParseAnswer, null, ANSWER_LIMIT_MS),
             TakeFirst: () => this._takeFirst(),
             DropConnection: () => {
                 this._connected?.OnDestroy();

@@ -14,11 +14,15 @@ interface Shell {
     Capacitor?: { isNativePlatform?: () => boolean };
 }
 
+export function isInShell(): boolean {
+    return (globalThis as Shell).Capacitor?.isNativePlatform?.() ?? false;
+}
+
 export function thisDevice(): DeviceFacts {
     return {
         userAgent: globalThis.navigator?.userAgent ?? '',
         touch: globalThis.matchMedia?.('(any-pointer: coarse)').matches ?? false,
-        native: (globalThis as Shell).Capacitor?.isNativePlatform?.() ?? false,
+        native: isInShell(),
     };
 }
 

@@ -1,4 +1,4 @@
-import { fromBase64 } from '../model/base64';
+import { fromBase64, toBase64 } from '../model/base64';
 import type { Transport } from './transport';
 
 export type HttpHeaders = Readonly<Record<string, string>>;
@@ -105,12 +105,6 @@ export function nativeAddress(url: string): string {
     return url
         .replace(/\p{Surrogate}/gu, '\uFFFD')
         .replace(/[^\w\-.!~*'();/?:@&=+$,#[\]%]|%(?![0-9a-f]{2})/giu, part => encodeURIComponent(part));
-}
-
-function toBase64(bytes: Uint8Array): string {
-    let text = '';
-    for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
-    return btoa(text);
 }
 
 /**

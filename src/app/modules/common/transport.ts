@@ -1,5 +1,6 @@
 import { InjectionToken } from '@angular/core';
 import { Observable } from 'rxjs';
+import { isInShell } from './device';
 
 /** What the application needs of the network. Tests hand in their own, to cut, delay and repeat the connection. */
 export type Transport = typeof fetch;
@@ -12,10 +13,7 @@ export const transport = new InjectionToken<Transport>('transport', {
 /** Whether the application runs inside the phone's native shell; its bridge stands before any script runs. */
 export const nativeShell = new InjectionToken<() => boolean>('nativeShell', {
     providedIn: 'root',
-    factory: () => () => {
-        const { Capacitor } = globalThis as { Capacitor?: { isNativePlatform?(): boolean } };
-        return Capacitor?.isNativePlatform?.() ?? false;
-    },
+    factory: () => isInShell,
 });
 
 /** Whether the device has a network: the present state at the subscription, then every change. */

@@ -9,6 +9,9 @@ import type { ModelOptions, ModelSurroundings } from './surroundings';
 
 export type AskReason = 'PAYCASH' | 'PAYCARD' | 'REFUND';
 
+/** Whether the guest wants to pay, in cash or by card. */
+export const isPayment = (reason: AskReason | null): boolean => reason === 'PAYCASH' || reason === 'PAYCARD';
+
 export interface AskWaiterData {
     status: string | null;
     session: Session | null;
@@ -52,7 +55,7 @@ export class AskWaiter extends AskWaiterData {
         if (!ticket) return !this.reason;
         // One that was moved to the bar calls nobody to its old table.
         if (!ticket.IsValid || ticket.qrcode !== this.qrcode) return false;
-        return !(ticket.IsPaid && (this.reason === 'PAYCASH' || this.reason === 'PAYCARD'));
+        return !(ticket.IsPaid && isPayment(this.reason));
     }
 
     get IsRecent(): boolean {

@@ -1,4 +1,4 @@
-import { AskWaiter } from './ask-waiter';
+import { AskWaiter, isPayment } from './ask-waiter';
 import { canBeHad, canOrder } from './guest-order';
 import { sumCents, toCents } from './price-parts';
 import type { QrCode } from './qr-code';
@@ -9,8 +9,6 @@ import type { TicketProduct } from './ticket-product';
 /** What guests at a table do, one operation each. None of them sends: the caller commits what it names. */
 
 export type WaiterPayment = 'PAYCASH' | 'PAYCARD';
-
-const isPayment = ({ reason }: AskWaiter) => reason === 'PAYCASH' || reason === 'PAYCARD';
 
 /** What staff owe somebody at the table is no call that a guest could end. */
 export const isOwnCall = ({ reason }: AskWaiter): boolean => reason !== 'REFUND';
@@ -78,7 +76,7 @@ export function shareCash(tickets: readonly Ticket[], amount: number | null): vo
 
 /** Asks a waiter to take the money for a ticket; null when somebody has asked already. */
 export function askPayment(ticket: Ticket, session: Session | null, reason: WaiterPayment): AskWaiter | null {
-    if (ticket.IsPaid || ticket.requests.some(request => request.IsValid && isPayment(request))) return null;
+    if (ticket.IsPaid || ticket.requests.some(({ IsValid, reason }) => IsValid && isPayment(reason))) return null;
     const request = callWaiter(ticket.qrcode!, session);
     Object.assign(request, { reason, ticket, amount: ticket.given ?? 0 });
     ticket.status = 'PP';
@@ -89,7 +87,7 @@ export function askPayment(ticket: Ticket, session: Session | null, reason: Wait
 export function withdraw(request: AskWaiter, session: Session | null): Ticket | null {
     const { ticket } = request;
     request.status = 'DE';
-    if (!ticket || !isPayment(request) || ticket.IsPaid) return null;
+    if (!ticket || !isPayment(request.reason) || ticket.IsPaid) return null;
     for (const item of ticket.products) if (item.status !== 'DE') item.DelEvent('PP');
     // Where guests pay first, an order that nobody prepares yet goes back to its guest.
     const isUnsent = ticket.place!.IsPrepay && ticket.session === session && !ticket.printed;
@@ -108,7 +106,7 @@ export interface CallSum {
 /** Null without a call. A ticket is paid once, however many have asked to. */
 export function sumOfCalls(requests: readonly AskWaiter[]): CallSum | null {
     if (!requests.length) return null;
-    const payments = requests.filter(isPayment);
+    const payments = requests.filter(({ reason }) => isPayment(reason));
     const tickets = new Set(payments.flatMap(({ ticket }) => ticket ?? []));
     const refunds = requests.filter(({ reason, ticket }) => reason === 'REFUND' && ticket);
     const owed = sumCents([...tickets], ({ price }) => price ?? 0);

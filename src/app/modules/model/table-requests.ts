@@ -1,4 +1,4 @@
-import type { AskReason, AskWaiter } from './ask-waiter';
+import { isPayment, type AskReason, type AskWaiter } from './ask-waiter';
 import type { DataObject } from './data-object';
 import { toCents } from './price-parts';
 import type { QrCode } from './qr-code';
@@ -34,8 +34,6 @@ export interface Settled {
     /** The ticket whose payment waits for its invoice. */
     readonly invoice: Ticket | null;
 }
-
-const isPayment = (reason: AskReason | null) => reason === 'PAYCASH' || reason === 'PAYCARD';
 
 /** The open requests of a table, the newest first. Who asks twice for the same bill pays it once, in the way asked last. */
 export function requestsOf(table: QrCode): readonly ShownRequest[] {

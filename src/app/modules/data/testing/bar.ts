@@ -49,7 +49,11 @@ export async function openBar(server: Parameters<typeof follow>[0], kind: VenueK
         );
     });
     await owner.sync(
-        ...[address, fiscal, ...options, service, ...printers],
+        address,
+        fiscal,
+        ...options,
+        service,
+        ...printers,
         insert('PLACELINK', { place, link: 'pemcert', url: null, b64 }),
         insert('PAYPAL', { place, status: 'AC', email: 'bar@zentabo.example' }),
     );
@@ -88,7 +92,18 @@ export async function openBar(server: Parameters<typeof follow>[0], kind: VenueK
         { user: invited.relation },
     );
     await owner.sync(
-        ...[...menu, size, lemon, offer, ...parts, area, ...tables, ...extras, ...links, ...accounts, invited, member],
+        ...menu,
+        size,
+        lemon,
+        offer,
+        ...parts,
+        area,
+        ...tables,
+        ...extras,
+        ...links,
+        ...accounts,
+        invited,
+        member,
     );
     return { place, certificate, tables: tables.map(table => owner.rows.get(`QRCODE${owner.idOf(table)}`)!) };
 }
