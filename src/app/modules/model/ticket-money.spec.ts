@@ -288,6 +288,27 @@ it('an order keeps its menu and its supplements when the owner saves them or the
     vi.useRealTimers();
 });
 
+it.each([
+    ['under its old name', 'Terrace', '2027-01-03 20:00:00', 11],
+    ['under a new name', 'Garden', '2027-01-02 20:00:01', 11],
+    ['and another one made later', 'Music', '2027-01-02 21:00:00', 13],
+])('an order pays a supplement once that was saved anew %s', async (_how, name, created, price) => {
+    const old = { table: 'EXTRA', place: '1', type: 'TICKET', price: '1', allday: '1', allprd: '1' } as const;
+    const set = (objid: string, fields: object) => {
+        bar.data.Apply({ table: 'EXTRATABLE', objid, extra: objid, qrcode: '1', status: 'AC' });
+        bar.data.Apply({ ...old, objid, status: 'AC', tables: [objid], ...fields });
+        bar.data.Apply({ table: 'PLACE', objid: '1', status: 'AC', extras: [objid] });
+    };
+    const terrace = { name: 'Terrace', created: '2027-01-01 20:00:00' };
+    set('900', terrace);
+    const ticket = waiter.placeOrder(bar.order(bar.sell(5)));
+    await bar.send(ticket);
+    set('900', { ...terrace, status: 'DE', updated: '2027-01-02 20:00:00' });
+    set('901', { name, created, price: '2' });
+    waiter.add(ticket, ticket.ToCart(bar.sell(5), []));
+    expect(ticket.price).toBe(price);
+});
+
 it('whatever is returned, refunded, opened again and added: what was taken, less what was given back, is the price', async () => {
     const dice = new Dice(7);
     const cents = (least: number, more: number) => (least + dice.Below(more)) / 100;

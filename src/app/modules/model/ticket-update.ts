@@ -12,6 +12,18 @@ interface Choice {
     readonly applied: readonly TicketProduct[];
 }
 
+/** Rows that one save has written may name seconds that follow each other. */
+const SAVE_MS = 2000;
+
+/**
+ * Whether a supplement was saved in the place of an older one, which a ticket keeps: it would charge that a second time.
+ * It has the name of the old one, or was made when that ended.
+ */
+function isSuccessor({ name, created }: Extra, old: Extra): boolean {
+    const sinceEnd = Math.abs(Number(created) - Number(old.updated));
+    return created! > old.created! && (name === old.name || sinceEnd <= SAVE_MS);
+}
+
 /** Works out the offers and supplements of a ticket, what each of them costs, and the ticket's total. */
 export class TicketUpdate {
     constructor(private readonly _ticket: Ticket) {}
@@ -117,13 +129,12 @@ export class TicketUpdate {
         const applied = ticket.extras.filter(({ IsValid }) => IsValid);
         const kept = applied.filter(({ extra }) => extra?.status === 'DE' && extra.ApplyToTicket(ticket));
         const unused = new Set(applied.filter(known => !kept.includes(known)));
-        // The record that was saved in the place of one that the ticket keeps would charge it a second time.
-        const isLater = ({ created }: Extra) => kept.some(known => created! > known.created!);
+        const isKept = (extra: Extra) => kept.some(known => isSuccessor(extra, known.extra!));
         for (const extra of extras) {
             if (!extra.IsActive || !extra.ApplyToTicket(ticket)) continue;
             const known = [...unused].find(known => known.extra === extra);
             if (known) unused.delete(known);
-            else if (!isLater(extra)) this._AddExtra(extra);
+            else if (!isKept(extra)) this._AddExtra(extra);
         }
         for (const known of unused) known.status = 'DE';
     }
