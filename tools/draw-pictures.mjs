@@ -4,7 +4,9 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 
-const ART = 'public/assets/images/art';
+const ART = 'demo/art';
+/** Shown by the application itself. */
+const HARBOUR = 'public/assets/images/venue-harbour.svg';
 const OUT = 'demo/pictures';
 const STAND_INS = 'public/assets/image';
 
@@ -76,7 +78,6 @@ const SHARED = {
     'newplace.jpg': ['venue-fresh', 800],
     'product.png': ['product-menu', 400],
     'offer.png': ['product-menu', 400],
-    'extra.png': ['venue-fresh', 400],
     'various.png': ['product-various', 400],
     'extra.png': ['venue-harbour', 400],
     'success.png': ['result-success', 320],
@@ -91,7 +92,7 @@ const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 150"><rec
 <text x="138" y="112" font-family="Figtree, sans-serif" font-weight="800" font-size="44">La Esquina</text></svg>`;
 
 function recoloured(art, colours = {}) {
-    const svg = readFileSync(join(ART, `${art}.svg`), 'utf8');
+    const svg = readFileSync(art === 'venue-harbour' ? HARBOUR : join(ART, `${art}.svg`), 'utf8');
     for (const colour of Object.keys(colours)) {
         if (!svg.includes(colour)) console.warn(`${art} has no ${colour}`);
     }

@@ -36,7 +36,7 @@ export class ControlsPage extends languageSupport {
         about: new FormControl('Hechas en casa cada mañana.\nSin gluten.'),
         language: new FormControl<PickerValue | null>(null, Validators.required),
         tables: new FormControl<PickerValue | null>({ text: 'Mesa 2, Mesa 4', value: [2, 4] }),
-        photo: new FormControl<string | null>('assets/images/art/product-croquettes.svg'),
+        photo: new FormControl<string | null>('assets/image/product.png'),
         address: new FormControl<AddressValue | null>(null),
     });
     protected readonly languages: PickerOption[] = this._lang.GetLanguages().map(({ lang, flag }) => ({
