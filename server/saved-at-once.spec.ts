@@ -27,7 +27,6 @@ afterAll(async () => {
 });
 
 const menus = ({ place }: Till) => place.offers.filter(({ IsValid, name }) => IsValid && name === MENU);
-const isDish = ({ product }: Offer['products'][number]) => product !== null && !product.isgroup;
 const dishes = (offer: Offer) => offer.products.map(({ product, grouped }) => `${grouped} ${product!.name}`).sort();
 
 it('two devices that each save a dish of a menu at once leave one menu, with both dishes and the new price', async () => {
@@ -69,26 +68,4 @@ it('two devices that save one product at once leave one, with what each of them 
     for (const till of tills) {
         await until(() => expect(of(till)).toMatchObject([{ price: 3.1, description: 'De barril' }]));
     }
-});
-
-it.each([
-    ['before', [0, 1]],
-    ['after', [1, 0]],
-])('a menu that one device deletes %s another one saves a dish of it stays deleted', async (_when, order) => {
-    const menu = tills[0].place.offers.find(({ IsValid, products }) => IsValid && products.some(isDish))!;
-    const [name, dish] = [menu.name, menu.products.find(isDish)!.product!.name];
-    const others = ({ place }: Till) => place.offers.filter(({ IsValid }) => IsValid).map(offer => offer.name);
-    const left = others(tills[0]).filter(other => other !== name);
-    for (const { network } of tills) network.Cut();
-    menu.status = 'DE';
-    await menu.DoCommit();
-    const { place, data } = tills[1];
-    const sold = place.products.find(product => product.IsValid && product.name === dish) as Product;
-    const draft = Object.assign(draftOf(sold), { price: 30 });
-    expect(await new ProductSaver(data).SaveProduct(place, sold, draft)).toBe('saved');
-    for (const { network, device } of order.map(at => tills[at])) {
-        network.Mend();
-        await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
-    }
-    for (const till of tills) await until(() => expect(others(till).sort()).toEqual(left.sort()));
 });

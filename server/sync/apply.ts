@@ -64,7 +64,7 @@ export function applyChanges(
         const payments = new Payments(changes, caller, services.store, since);
         const overtaken = new Overtaken(changes, services.store);
         const work: Work = { ...services, caller, payments, overtaken, after: applied.after };
-        for (const change of [...changes, ...overtaken.removals]) {
+        for (const change of changes) {
             const before = rowOf(change, services.store);
             const { objid, accepted, inserted } = attempt(change, before, work);
             if (!accepted) applied.refused.push(relationOf(change));

@@ -90,7 +90,7 @@ export const printerRules: Rules = {
         if (before) return overtaken.changed(before, values);
         const { rasppi = null, device = null } = values;
         const style = store.find('PRINTER', { rasppi, device }).find(({ style }) => style)?.style as string | undefined;
-        return { ...overtaken.added('PRINTER', values), style: style ?? null };
+        return { ...values, style: style ?? null };
     },
 };
 
