@@ -383,3 +383,52 @@ it('a unit that was paid on two orders stays owed on both when somebody takes it
             .map(({ ticket }) => ticket);
     await expect.poll(() => bar.owner.catchUp().then(owed)).toEqual(expect.arrayContaining([id, bar.owner.idOf(part)]));
 });
+
+it('what is returned of an offer costs what it was paid with, whatever others believe to be in that offer', async () => {
+    const { id, units } = await openOrder();
+    const offer = insert('OFFER', { place: bar.place, name: 'Merienda', price: '2', status: 'AC' });
+    const applied = insert('TICKETOFFER', { ticket: id, status: 'AC', charge: '2' }, { offer: offer.relation });
+    await bar.owner.sync(offer, applied);
+    const inOffer = { offer: bar.owner.idOf(applied), charge: '2' };
+    await bar.waiter.sync(
+        payment(id, { price: '2' }, ['']),
+        update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
+        update('TICKETPRODUCT', units[1], { ...inOffer, flags: '1000100' }),
+    );
+    await bar.owner.sync(
+        { ...update('TICKET', id, { status: 'DE', price: '0' }), changed: ['status', 'price'], seen: [''] },
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ...inOffer, status: 'DE', flags: '1000001' })),
+    );
+    await expect.poll(() => stored('TICKETOFFER', inOffer.offer)).toMatchObject({ refund: '2.00' });
+});
+
+it('a supplement that came while the order was paid and cancelled elsewhere is not given back', async () => {
+    const { id, units } = await openOrder();
+    const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'TICKET', price: '1', status: 'AC' });
+    const applied = insert('TICKETEXTRA', { ticket: id, status: 'AC', charge: '1' }, { extra: extra.relation });
+    await bar.owner.sync(extra, applied);
+    await bar.waiter.sync(
+        payment(id, { status: 'CC', price: '5.00' }, ['', PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { status: 'UN', flags: '1100110' })),
+    );
+    expect(await stored('TICKETEXTRA', bar.owner.idOf(applied))).toMatchObject({ status: 'DE' });
+});
+
+it('a unit that waits for its refund is owed once more when somebody who had not heard of that is paid for it', async () => {
+    const { id, units } = await openOrder();
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' })),
+    );
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    const part = insert('TICKET', { place: bar.place, status: 'AC' });
+    await bar.owner.sync(part);
+    const ticket = bar.owner.idOf(part);
+    await bar.owner.sync(
+        update('TICKETPRODUCT', units[0], { ticket, status: 'AC', flags: '1000100' }),
+        payment(ticket, { price: '2.50' }, ['']),
+    );
+    await bar.owner.catchUp();
+    const owed = bar.owner.all('TICKETPRODUCT').filter(({ status }) => status === 'UN');
+    expect(owed.map(unit => unit.ticket)).toEqual(expect.arrayContaining([id, ticket]));
+});

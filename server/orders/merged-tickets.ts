@@ -65,8 +65,9 @@ export function dropLateExtras(
     const sent = new Set(changed.filter(({ table }) => table === 'TICKETEXTRA').map(({ objid }) => objid));
     for (const id of taken) {
         const extras = store.find('TICKETEXTRA', { ticket: id, status: 'AC' }).filter(({ objid }) => !sent.has(objid));
-        // A device that had not loaded them has paid them all the same.
-        if (!extras.length || isSummedUp(store.get('TICKET', id), store)) continue;
+        const ticket = store.get('TICKET', id);
+        // A device that had not loaded them has paid them all the same. It may have cancelled the order since.
+        if (!extras.length || (ticket?.status !== 'CC' && isSummedUp(ticket, store))) continue;
         for (const { objid } of extras) store.update('TICKETEXTRA', objid, { status: 'DE' });
     }
 }

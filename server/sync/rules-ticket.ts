@@ -86,7 +86,8 @@ export const lineRules: Rules = {
             const isBack =
                 isMoved && ((isOff && UnitEvents.has(sent.flags, 'UN')) || payments.reopened.has(goal.objid));
             if (isBack) forgetSecond(before.objid, goal, store);
-            else if (isMoved && isTakenNow && !isOff) payTwice(before.objid, values, goal, store);
+            else if (isMoved && isTakenNow && !isOff)
+                payTwice(before.objid, { ...values, flags: sent.flags }, goal, store);
             const status = values.status ?? (before.status as string);
             if (status !== before.status) payments.doubtful.add(home.objid);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };
@@ -138,8 +139,8 @@ const secondOf = (unit: string, ticket: string) => `${unit}-${ticket}`;
 function payTwice(unit: string, values: Fields, goal: Row, store: Store): void {
     const uuid = secondOf(unit, goal.objid);
     if (store.byUuid('TICKETPRODUCT', uuid)) return;
-    const [status, events] = isSettled(goal) ? ['UN', { UN: true, PD: true }] : ['DE', { DE: true }];
-    const flags = UnitEvents.with(values.flags, events);
+    const status = UnitEvents.has(values.flags, 'PD') ? 'UN' : 'DE';
+    const flags = UnitEvents.with(values.flags, { [status]: true });
     const { objid: product } = store.insert('TICKETPRODUCT', { ...values, status, flags }, { uuid });
     for (const { prodopt } of store.find('TICKETOPTION', { product: unit })) {
         store.insert('TICKETOPTION', { product, prodopt: prodopt as string });

@@ -167,12 +167,18 @@ export class TicketProduct extends TicketProductData {
         return this.fixed ? (this.charge ?? 0) : 0;
     }
 
-    /** What the unit costs: its own price, or its share of the offer that it belongs to. */
+    /**
+     * What the unit costs: its own price, or its share of the offer that it belongs to. One that is paid costs what it did
+     * then. What a guest has ordered may be paid before anybody has worked that out.
+     */
     OfferCharge(offerprice?: number | null): number {
-        const { InOffer } = this;
+        const { InOffer, charge } = this;
         if (InOffer?.OnTheHouse && !offerprice) return 0;
+        // In an offer, a price that was set by hand waits for the day on which the unit leaves it.
+        const isShared = InOffer && (this.fixed || offerprice);
+        if (this.ticket?.IsPaid && charge !== null && !isShared) return charge;
         if (InOffer) return toCents(this.OfferPrice + InOffer.ShareOf(this, offerprice));
-        return this.fixed ? (this.charge ?? 0) : this.TotalPrice;
+        return this.fixed ? (charge ?? 0) : this.TotalPrice;
     }
 
     get ChargePrice(): number {

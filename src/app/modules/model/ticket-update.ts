@@ -34,7 +34,7 @@ export class TicketUpdate {
             // What is paid keeps the offers that it was paid with.
             const isChosen = ticket.isopen && !ticket.IsPaid;
             if (isChosen) this._ApplyOffers(ticket.place.offers);
-            this._ChargeUnits();
+            this.ChargeUnits();
             for (const offer of ticket.offers) {
                 offer.charge = offer.ChargePrice;
                 offer.refund = offer.RefundPrice;
@@ -92,15 +92,9 @@ export class TicketUpdate {
         for (const applied of unused) applied.status = 'DE';
     }
 
-    /**
-     * What is paid keeps the charge that it was paid with, also when it was given back. What a guest has ordered may be paid
-     * before anybody has worked out one.
-     */
-    private _ChargeUnits(): void {
-        const { products, IsPaid } = this._ticket;
-        for (const item of products) {
-            const isOpen = !IsPaid || item.charge === null;
-            if (isOpen && item.status !== 'DE' && !item.fixed) item.charge = item.ChargePrice;
+    ChargeUnits(): void {
+        for (const item of this._ticket.products) {
+            if (item.status !== 'DE' && !item.fixed) item.charge = item.ChargePrice;
         }
     }
 

@@ -379,6 +379,8 @@ export class Ticket extends TicketRecords {
             // All that was paid is sent with the payment: another device may be changing it at this moment.
             for (const applied of [...this.offers, ...this.extras]) if (applied.IsValid) applied.Touch();
             this.FieldChanged('price');
+            // From now on the units keep their charges, and those may come of two devices.
+            if (this.IsComplete) this._update.ChargeUnits();
         }
         if (this.patchValue(this.Record, 'payment', value)) this.FieldChanged('payment');
         if (value) this.status = value === 'PAYACCOUNT' ? 'PP' : 'PD';
