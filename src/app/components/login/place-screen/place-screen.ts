@@ -20,6 +20,7 @@ import { UiImage } from '../../common/ui-image/ui-image';
 import { UiLate } from '../../common/ui-late/ui-late';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { UserMenu } from '../user-menu/user-menu';
+import { grantedReload } from '../granted-reload';
 import { loadUserEdit } from '../load-user-edit';
 import { SidePanel } from '../side-panel';
 import { LoadingGate } from './loading-gate';
@@ -68,6 +69,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
     protected readonly view = inject(viewService);
+    private readonly _mayReload = grantedReload();
 
     protected readonly panels = new PanelState();
     private readonly _layers = new PanelLayers(inject(backService), () => this._onBack());
@@ -316,7 +318,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     /** Loads the page anew under an address of its own, so that the version that waits starts. */
     async OnUpdate(): Promise<void> {
-        if (!(await this.view.GrantViewChange())) return;
+        if (!(await this._mayReload(this.place))) return;
         const address = new URL(location.href);
         address.searchParams.set('_', String(Date.now()));
         location.assign(address);

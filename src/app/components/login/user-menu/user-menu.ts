@@ -19,6 +19,7 @@ import { viewService } from '../../../modules/view-service';
 import { IonIcon } from '../../common/staff-icons';
 import { UiImage } from '../../common/ui-image/ui-image';
 import { confirmedLogout } from '../confirmed-logout';
+import { grantedReload } from '../granted-reload';
 
 /** The side menu of the venue: what the person may do there, and the way out. */
 @Component({
@@ -47,6 +48,7 @@ export class UserMenu extends languageSupport implements OnInit {
     private readonly _overlays = inject(overlayService);
     protected readonly view = inject(viewService);
     private readonly _logout = confirmedLogout();
+    private readonly _mayReload = grantedReload();
 
     ngOnInit(): void {
         this.Follow(merge(this.place.OnRefresh, this.user.OnRefresh, this.view.OnViewChanged, this.view.OnTheme));
@@ -87,7 +89,7 @@ export class UserMenu extends languageSupport implements OnInit {
 
     /** Loads the venue from the server again; without a network the rows of this device are all there is. */
     async OnReload(): Promise<void> {
-        if (!(await this.view.GrantViewChange())) return;
+        if (!(await this._mayReload(this.place))) return;
         if (this.view.IsOnline) {
             console.log('[RELOAD] Deleting local databases');
             await this._store.ClearSessionData();
