@@ -402,17 +402,28 @@ it('what is returned of an offer costs what it was paid with, whatever others be
     await expect.poll(() => stored('TICKETOFFER', inOffer.offer)).toMatchObject({ refund: '2.00' });
 });
 
-it('a supplement that came while the order was paid and cancelled elsewhere is not given back', async () => {
-    const { id, units } = await openOrder();
-    const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'TICKET', price: '1', status: 'AC' });
-    const applied = insert('TICKETEXTRA', { ticket: id, status: 'AC', charge: '1' }, { extra: extra.relation });
-    await bar.owner.sync(extra, applied);
-    await bar.waiter.sync(
-        payment(id, { status: 'CC', price: '5.00' }, ['', PAID.paidon]),
-        ...units.map(unit => update('TICKETPRODUCT', unit, { status: 'UN', flags: '1100110' })),
-    );
-    expect(await stored('TICKETEXTRA', bar.owner.idOf(applied))).toMatchObject({ status: 'DE' });
-});
+it.each(['by who was paid', 'by who had not heard of that'])(
+    'a supplement that came while the order was paid is not given back when the order is cancelled %s',
+    async by => {
+        const { id, units } = await openOrder();
+        const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'TICKET', price: '1', status: 'AC' });
+        const applied = insert('TICKETEXTRA', { ticket: id, status: 'AC', charge: '0' }, { extra: extra.relation });
+        await bar.owner.sync(extra, applied);
+        const cancelled = (values: Record<string, unknown>) => units.map(unit => update('TICKETPRODUCT', unit, values));
+        if (by === 'by who was paid') {
+            const back = cancelled({ status: 'UN', flags: '1100110' });
+            await bar.waiter.sync(payment(id, { status: 'CC', price: '5.00' }, ['', PAID.paidon]), ...back);
+        } else {
+            await bar.owner.sync(
+                update('TICKET', id, { status: 'DE' }),
+                ...cancelled({ status: 'DE', flags: '1000011' }),
+            );
+            const paid = cancelled({ status: 'AC', flags: '1000100' });
+            await bar.waiter.sync(payment(id, { price: '5.00' }, ['']), ...paid);
+        }
+        expect(await stored('TICKETEXTRA', bar.owner.idOf(applied))).toMatchObject({ status: 'DE' });
+    },
+);
 
 it('a unit that waits for its refund is owed once more when somebody who had not heard of that is paid for it', async () => {
     const { id, units } = await openOrder();

@@ -67,7 +67,8 @@ export function dropLateExtras(
         const extras = store.find('TICKETEXTRA', { ticket: id, status: 'AC' }).filter(({ objid }) => !sent.has(objid));
         const ticket = store.get('TICKET', id);
         // A device that had not loaded them has paid them all the same. It may have cancelled the order since.
-        if (!extras.length || (ticket?.status !== 'CC' && isSummedUp(ticket, store))) continue;
+        const isPaid = ticket?.status !== 'CC' && sumCents(extras, ({ charge }) => Number(charge)) > 0;
+        if (!extras.length || (isPaid && isSummedUp(ticket, store))) continue;
         for (const { objid } of extras) store.update('TICKETEXTRA', objid, { status: 'DE' });
     }
 }
@@ -99,7 +100,8 @@ function isSummedUp(ticket: Row | null, store: Store): boolean {
     if (!ticket?.place || ['PA', 'CC', 'DE'].includes(ticket.status as string)) return true;
     const valid = (table: TableName) =>
         store.find(table, { ticket: ticket.objid }).filter(({ status }) => status !== 'DE');
-    const [units, offers, extras] = [valid('TICKETPRODUCT'), valid('TICKETOFFER'), valid('TICKETEXTRA')];
+    const [offers, extras] = [valid('TICKETOFFER'), valid('TICKETEXTRA')];
+    const units = [...valid('TICKETPRODUCT'), ...lostUnits(ticket, store)];
     const applied = new Set(offers.map(({ objid }) => objid));
     const single = units.filter(({ offer }) => !applied.has(offer as string));
     const sum = sumCents([...single, ...offers, ...extras], ({ charge }) => Number(charge));
