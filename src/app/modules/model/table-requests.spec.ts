@@ -141,3 +141,21 @@ it('hands out a refund once', async () => {
     const units = ticket.products.filter(({ status }) => status === 'AC');
     expect([ticket.ToRefund, units.length, requestsOf(table).length]).toEqual([null, 1, 0]);
 });
+
+it('all is asked for again when the answer could not be handed on', async () => {
+    const [due, paid] = [await ordered(8), placeOrder(bar.order(bar.sell(3), bar.sell(5)))];
+    ask('PAYCASH', due);
+    ask(null);
+    pay(paid, 'PAYCARD');
+    await bar.send(paid);
+    takeBack(paid, paid.products[0]);
+    await bar.send(paid);
+    const look = () => [requestsOf(table).length, briefOf(requestsOf(table)), due.IsPaid, due.payment, paid.ToRefund];
+    const before = look();
+    const { changed, Undo } = settle(requestsOf(table));
+    bar.data.refuses = true;
+    for (const object of changed) expect(await object.DoCommit()).toBe(false);
+    expect([requestsOf(table), due.IsPaid]).toEqual([[], true]);
+    Undo();
+    expect(look()).toEqual(before);
+});

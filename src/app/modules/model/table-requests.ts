@@ -33,6 +33,8 @@ export interface Settled {
     readonly changed: readonly DataObject[];
     /** The ticket whose payment waits for its invoice. */
     readonly invoice: Ticket | null;
+    /** Nothing could be handed on: all of it is asked for again. */
+    Undo(): void;
 }
 
 /** The open requests of a table, the newest first. Who asks twice for the same bill pays it once, in the way asked last. */
@@ -78,9 +80,16 @@ export function briefOf(shown: readonly ShownRequest[]): Brief {
     };
 }
 
+/** All that the answer to a request may change. */
+function partsOf({ request }: ShownRequest): readonly DataObject[] {
+    const { ticket } = request;
+    return ticket ? [request, ticket, ...(ticket.Children as readonly DataObject[])] : [request];
+}
+
 /** Does what the guests asked for, except where something else is asked by now. */
 export function settle(shown: readonly ShownRequest[]): Settled {
     const changed = new Set<DataObject>();
+    const before = new Map(shown.flatMap(partsOf).map(part => [part, { ...part.Record }]));
     let invoice: Ticket | null = null;
     for (const { request, reason, amount } of shown) {
         const { ticket } = request;
@@ -99,5 +108,8 @@ export function settle(shown: readonly ShownRequest[]): Settled {
             changed.add(answered);
         }
     }
-    return { changed: [...changed], invoice };
+    const Undo = () => {
+        for (const [part, record] of before) part.Data = record;
+    };
+    return { changed: [...changed], invoice, Undo };
 }

@@ -54,7 +54,7 @@ async function panel(data: TestSurroundings) {
     Object.assign(data, {
         InTransaction: async (work: (transaction: object) => void) => {
             work({ SendCommit: (object: { DoCommit(): void }) => object.DoCommit() });
-            return true;
+            return !data.refuses;
         },
     });
     return { ...opened, asked };
@@ -118,10 +118,14 @@ it('shows an order over the work sheet, and comes back to what is left to do', a
     expect(asked).toEqual([{ scnd: null }]);
 });
 
-it('answers only the calls that were on the screen', async () => {
+it('answers the calls that were on the screen, which stay there until that could be handed on', async () => {
     const data = room();
     call(data);
     const { asked, tap, part } = await panel(data);
+    data.refuses = true;
+    await tap('tableview-attended-done');
+    expect([asked.length, part('tableview-attended-done') !== null]).toEqual([0, true]);
+    data.refuses = false;
     await tap('tableview-attended-done');
     expect(data.committed.map(({ entrynfo }) => entrynfo.table)).toEqual(['ASKWAITER']);
     expect([asked.length, part('tableview-attended-done')]).toEqual([1, null]);

@@ -7,7 +7,7 @@ import { drawingOf, furnish } from '../../../../modules/floor/new-item';
 import { DrawItem } from '../../../../modules/model/draw-item';
 import type { PlaceArea } from '../../../../modules/model/place-area';
 import type { QrCode } from '../../../../modules/model/qr-code';
-import { ShownRequest, briefOf, settle } from '../../../../modules/model/table-requests';
+import { Settled, ShownRequest, briefOf, settle } from '../../../../modules/model/table-requests';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { PanelRequest } from '../../../../modules/view-service';
 import { PanelForm } from '../../../common/panel-form';
@@ -70,18 +70,18 @@ export class UiQrCodeView extends PanelForm {
     async RequestDone(shown: readonly ShownRequest[]): Promise<void> {
         if (this.busy()) return;
         this.busy.set(true);
-        let invoice: Ticket | null = null;
+        let settled!: Settled;
         try {
             if (!(await this._confirm(shown))) return;
-            await this._data.InTransaction(transaction => {
-                const settled = settle(shown);
-                ({ invoice } = settled);
+            const isSent = await this._data.InTransaction(transaction => {
+                settled = settle(shown);
                 for (const object of settled.changed) transaction.SendCommit(object);
             });
+            if (!isSent) settled.Undo();
         } finally {
             this.busy.set(false);
         }
-        if (invoice) this.SelectTicket(invoice);
+        if (settled.invoice) this.SelectTicket(settled.invoice);
         else this._closeWhenDone();
     }
 
