@@ -1,4 +1,6 @@
+import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
 import { nearByControl } from '../../../modules/guest/near-by-control';
 import { openBar } from '../../../modules/model/testing/test-bar';
@@ -80,4 +82,38 @@ it('nobody is sent for when the guest is away or thinks better of it, nor for to
     await tap('payment-cash-button');
     expect(cash.AskGuest).toHaveBeenCalledOnce();
     expect(asked.AskPayment).not.toHaveBeenCalled();
+});
+
+it('a guest whose friend has paid meanwhile hears so, and is not sent for', async () => {
+    const { tap, element, screen, bills, data, settle } = await openBills();
+    const closed = vi.fn();
+    screen.onClose.subscribe(closed);
+    const { ShowAlert } = TestBed.inject(toastService);
+    const pay = (...paid: Ticket[]) => {
+        for (const bill of paid) data.Apply({ table: 'TICKET', objid: bill.objid!, status: 'PD' });
+        data.Tick();
+    };
+    element.querySelector<HTMLInputElement>('input[type=checkbox]')!.click();
+    await settle();
+    await tap('payment-show-button');
+    cash.AskGuest.mockImplementationOnce(async () => {
+        pay(...bills);
+        return { amount: 50 };
+    });
+    await tap('payment-cash-button');
+    expect(asked.AskPayment).not.toHaveBeenCalled();
+    expect(ShowAlert).toHaveBeenCalledExactlyOnceWith('success', 'Ticket pagado');
+    expect(closed).toHaveBeenCalledExactlyOnceWith(false);
+});
+
+it('closes once the last bill of the table is paid', async () => {
+    const { screen, bills, data } = await openBills();
+    const closed = vi.fn();
+    screen.onClose.subscribe(closed);
+    for (const [at, { objid }] of bills.entries()) {
+        expect(closed).toHaveBeenCalledTimes(0);
+        data.Apply({ table: 'TICKET', objid: objid!, qrcode: '1', status: at ? 'PD' : 'PP' });
+        data.Tick();
+    }
+    expect(closed).toHaveBeenCalledExactlyOnceWith(false);
 });

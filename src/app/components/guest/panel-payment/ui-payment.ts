@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
 import { backCloses } from '../../../modules/common/back-service';
 import { languageSupport } from '../../../modules/common/language-support';
+import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
 import { nearByControl } from '../../../modules/guest/near-by-control';
 import { WaiterPayment, openBills, shareCash } from '../../../modules/model/guest-actions';
@@ -40,6 +41,7 @@ export class UiPayment extends languageSupport {
     private readonly _guest = inject(guestService);
     private readonly _near = inject(nearByControl);
     private readonly _cash = inject(cashAsking);
+    private readonly _toast = inject(toastService);
     private _tickets: readonly Ticket[] | null = null;
 
     constructor() {
@@ -47,7 +49,7 @@ export class UiPayment extends languageSupport {
         this.FollowHeld(
             () => this.ticket?.qrcode ?? this.table,
             table => table.OnRefresh,
-            () => (this._tickets = null),
+            () => this._refresh(),
         );
         this.FollowHeld(
             () => (this.ticket?.qrcode ?? this.table)?.place,
@@ -142,9 +144,28 @@ export class UiPayment extends languageSupport {
         if (cash === undefined) return false;
         // Staff may have settled some meanwhile.
         const tickets = wanted.filter(ticket => this.Tickets.includes(ticket) && !ticket.IsPaid);
-        if (!tickets.length) return false;
+        if (!tickets.length) {
+            this._endSettled(wanted);
+            return false;
+        }
         if (payment === 'PAYCASH') shareCash(tickets, cash);
         return (await this._guest.AskPayment(tickets, payment)) !== 'refused';
+    }
+
+    /** A friend at the table may pay the last bill while this guest still reads it. */
+    private _refresh(): void {
+        const before = this._tickets;
+        this._tickets = null;
+        if (before?.length && !this.Tickets.length && !this.busy()) this._endSettled(before);
+    }
+
+    private _endSettled(tickets: readonly Ticket[]): void {
+        if (tickets.every(({ IsPaid }) => IsPaid)) {
+            this._toast.ShowAlert('success', this.tr('@place_ticket_payment_done'));
+        } else if (tickets.some(({ IsToPay }) => IsToPay)) {
+            this._toast.ShowAlert('primary', this.tr('@place_ticket_payment_pending'));
+        }
+        this.OnClose();
     }
 
     /** What the guest hands over: null when that was left open, and undefined when the guest thought better of it. */
