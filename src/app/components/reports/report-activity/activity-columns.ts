@@ -76,7 +76,7 @@ export function activityColumns(texts: Texts, place: Place, header: readonly str
             compare: byOrderNo(({ orderno }) => textOf(orderno)),
             // What happened without an order is told over all the columns behind its time.
             span: row => (eventText(texts, row) === null ? 1 : fields.length - 2),
-            width: 120,
+            width: 140,
         }),
         column('series'),
         column('invceno'),
