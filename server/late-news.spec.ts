@@ -304,14 +304,16 @@ it('an order that was opened again stays open when somebody serves it who had no
     );
     await bar.waiter.sync(
         payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
-        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
+        update('TICKETPRODUCT', units[0], { flags: '1000000' }),
+        update('TICKETPRODUCT', units[1], { status: 'DE', flags: '1000001' }),
     );
     const served = { ...update('TICKET', id, { ...PAID, status: 'RD', flags: '00101' }), changed: ['status', 'flags'] };
     await bar.owner.sync(
         { ...served, seen: [PAID.paidon] },
         ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1010100' })),
     );
-    for (const unit of units) expect(await stored('TICKETPRODUCT', unit)).toMatchObject({ flags: '1010000' });
+    const marks = await Promise.all(units.map(async unit => (await stored('TICKETPRODUCT', unit)).flags));
+    expect(marks).toEqual(['1010000', '1010001']);
     await expect.poll(() => stored('TICKET', id)).toMatchObject({ status: 'RD', flags: '00100', paidon: null });
 });
 

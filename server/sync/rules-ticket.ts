@@ -102,7 +102,7 @@ export const lineRules: Rules = {
                 payments.doubtful.add(goal.objid);
             }
         }
-        if (!isPaid && before.status === 'AC' && UnitEvents.has(values.flags, 'PD')) {
+        if (!isPaid && !UnitEvents.has(known, 'PD') && UnitEvents.has(values.flags, 'PD')) {
             // Its order was opened again, of which this device has not heard.
             payments.doubtful.add(goal.objid);
             return { ...values, flags: UnitEvents.with(values.flags, { PD: false }) };
