@@ -60,7 +60,7 @@ export function writeUser(rows: DemoRows, at: number, person: Person): number {
 }
 
 /** The series in which a device numbers its bills at a venue. */
-export function seriesOf(device: string, place: number): string {
+function seriesOf(device: string, place: number): string {
     return `S${CRC32(device + place)
         .toString(16)
         .toUpperCase()}`;

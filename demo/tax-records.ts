@@ -1,17 +1,8 @@
+import { ticketbaiCrc8 } from '@wire/crc8';
 import { MINUTE } from './local-time';
 import type { Random } from './random';
 import type { DemoRow, DemoRows } from './rows';
 import type { Venue } from './venue';
-
-/** The checksum of TicketBAI identifiers: CRC-8 with the polynomial 0x07, as three digits. */
-export function checksum(text: string): string {
-    let crc = 0;
-    for (const byte of new TextEncoder().encode(text)) {
-        crc ^= byte;
-        for (let bit = 0; bit < 8; bit++) crc = crc & 0x80 ? ((crc << 1) ^ 0x07) & 0xff : crc << 1;
-    }
-    return String(crc).padStart(3, '0');
-}
 
 const BASE64 = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
 
@@ -27,10 +18,10 @@ function writeDocument(rows: DemoRows, random: Random, taxid: string, change: De
     const sign = Array.from({ length: 100 }, () => random.pick([...BASE64])).join('');
     const [year, month, day] = change.created.slice(0, 10).split('-');
     const start = `TBAI-${taxid}-${day}${month}${year.slice(2)}-${sign.slice(0, 13)}-`;
-    const id = start + checksum(start);
+    const id = start + ticketbaiCrc8(start);
     const link = `https://tbai.example/qr/?id=${encodeURIComponent(id)}&s=${change.series}&nf=${change.invoice}&i=${change.total}`;
     const isCancellation = change.reason === 'C';
-    const known = isCancellation ? {} : { id, qr: `${link}&cr=${checksum(link)}` };
+    const known = isCancellation ? {} : { id, qr: `${link}&cr=${ticketbaiCrc8(link)}` };
     const answered = at + MINUTE;
     const valid = new Date(answered).toISOString().slice(0, 19).replace('T', ' ');
     rows.add('TICKETBAI', at, { tckchg: change.objid, ...known, sign, valid }, answered);

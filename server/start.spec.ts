@@ -1,3 +1,4 @@
+import SQLite from 'better-sqlite3';
 import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -31,4 +32,11 @@ it.each([
 ])('says what to do about a database that holds %j', async (content, expected) => {
     writeFileSync(join(dataDir, 'zentabo.sqlite'), content);
     expect(await remedy()).toContain(expected);
+});
+
+it('leaves the data of a newer version as they are', async () => {
+    const db = new SQLite(join(dataDir, 'zentabo.sqlite'));
+    db.pragma('user_version = 1000');
+    db.close();
+    expect(await remedy()).toContain('Start that version again');
 });

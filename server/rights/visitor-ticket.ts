@@ -6,8 +6,8 @@ import type { Row, Store } from '../store/store';
 import type { Caller } from './caller';
 import type { Fields, Proposal } from './writing';
 
-export const CLOSED = ['PD', 'CC', 'DE'];
-export const COMPOSING = ['PA', 'PR'];
+const CLOSED = ['PD', 'CC', 'DE'];
+const COMPOSING = ['PA', 'PR'];
 const HOUR = 3600_000;
 
 export const isOver = (ticket: Row): boolean => CLOSED.includes(ticket.status as string) || isTaken(ticket);

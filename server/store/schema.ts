@@ -1,5 +1,6 @@
 import { TABLES, TABLE_NAMES, type TableName } from '@wire/tables';
 import type { Database } from 'better-sqlite3';
+import { StartFault } from '../start-fault';
 import { LISTED_BY } from './family';
 
 /**
@@ -39,7 +40,11 @@ const MIGRATIONS = [
 
 export function migrate(db: Database): void {
     const version = db.pragma('user_version', { simple: true }) as number;
-    if (version > MIGRATIONS.length) throw new Error('The data folder was written by a newer version of the server.');
+    if (version > MIGRATIONS.length) {
+        throw new StartFault(
+            'A newer version of Zentabo has written the data folder. Start that version again, or a later one.',
+        );
+    }
     db.transaction(() => {
         for (const step of MIGRATIONS.slice(version)) db.exec(step);
         db.pragma(`user_version = ${MIGRATIONS.length}`);

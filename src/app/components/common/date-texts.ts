@@ -6,6 +6,9 @@ export const clockText = (time: Date): string => `${two(time.getHours())}:${two(
 /** "5/3/2024" */
 export const dayText = (date: Date): string => `${date.getDate()}/${date.getMonth() + 1}/${date.getFullYear()}`;
 
+/** "5/3/2024 09:07" */
+export const momentText = (time: Date): string => `${dayText(time)} ${clockText(time)}`;
+
 /** "05/03/2024 09:07" */
 export function timeText(time: Date): string {
     return `${two(time.getDate())}/${two(time.getMonth() + 1)}/${time.getFullYear()} ${clockText(time)}`;

@@ -1,6 +1,7 @@
 import type { InvoiceLetter } from '@wire/invoice-numbers';
 import { inject } from '@angular/core';
 import type { dataService } from '../data-service';
+import { issueTime } from '../model/local-time';
 import type { LastInvoice, NewTicket } from '../model/surroundings';
 import { storeService } from '../store-service';
 import { syncService } from '../sync-service';
@@ -30,8 +31,6 @@ const NEW_TICKET = 'device/newticket.php';
 const NEW_TICKET_LIMIT_MS = 3000;
 const SERVED = 'device/getticket.php';
 const PREVIOUS = 'device/prvticket.php';
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /**
  * Numbers tickets and invoices. Staff devices count by themselves, and so go on while the network is down; guests and
@@ -86,8 +85,7 @@ export class Numbering {
     SetLastInvoice({ reason, created, series, invoice, ticketbai }: FiscalChange): void {
         const { place, serial } = this._data;
         if (reason === 'C' || !place?.objid || !series || !invoice) return;
-        const time = created ?? new Date();
-        const day = [twoDigits(time.getDate()), twoDigits(time.getMonth() + 1), time.getFullYear()].join('-');
+        const [day] = issueTime(created);
         const last: LastInvoice = { created: day, series, invoice, tbai: ticketbai?.sign ?? null };
         this._store.SetLastTicket(place, serial, { last });
     }

@@ -10,7 +10,7 @@ function isOnMenu({ status, updated }: Product): boolean {
 }
 
 /** Whether those who prepare a product take orders of guests now. */
-export function isServed({ place, type }: Product): boolean {
+function isServed({ place, type }: Product): boolean {
     if (type === 'BAR') return place?.IsBarOpen ?? false;
     if (type === 'KIT') return place?.IsKitOpen ?? false;
     return place?.AcceptQR ?? false;

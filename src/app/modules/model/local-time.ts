@@ -27,3 +27,9 @@ export function dayAndTime(moment: Date | number, timeZone?: string): { date: st
     const [day, time] = localTime(moment, timeZone).split(' ');
     return { date: day.split('-').map(Number).reverse().join('/'), time: time.slice(0, 5) };
 }
+
+/** When a document was issued, as it writes it: "31-12-2026" and "23:59:00". */
+export function issueTime(moment: Date | null, timeZone?: string): [day: string, time: string] {
+    const [day, time] = localTime(moment ?? new Date(), timeZone).split(' ');
+    return [day.split('-').reverse().join('-'), time];
+}

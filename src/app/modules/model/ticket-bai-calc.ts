@@ -1,23 +1,12 @@
+import { ticketbaiCrc8 } from '@wire/crc8';
 import { baiCheckAddress, type BaiProvince } from '@wire/ticketbai';
 import { basqueProvince } from './basque-province';
+import { issueTime } from './local-time';
 import type { Place } from './place';
 import type { ModelSurroundings } from './surroundings';
-import { BaiDocument, issueTime } from './ticket-bai-document';
+import { BaiDocument } from './ticket-bai-document';
 import type { SignedDocument } from './ticket-bai-signature';
 import type { TicketChange } from './ticket-change';
-
-/** The CRC-8 with the polynomial x^8 + x^2 + x + 1 of every byte. */
-const crc8_table = Uint8Array.from({ length: 256 }, (_, byte) => {
-    let crc = byte;
-    for (let bit = 0; bit < 8; bit++) crc = (crc << 1) ^ (crc & 0x80 ? 0x107 : 0);
-    return crc;
-});
-
-/** The checksum of identifiers and check addresses, as three digits. */
-export function ticketbaiCrc8(text: string): string {
-    const crc = new TextEncoder().encode(text).reduce((value, byte) => crc8_table[value ^ byte], 0);
-    return String(crc).padStart(3, '0');
-}
 
 /** Works out the signed document of a change of a ticket, and what follows from its signature. */
 export class TicketBaiCalc {
@@ -53,7 +42,7 @@ export class TicketBaiCalc {
     async id(): Promise<string | null> {
         const signed = await this._buildXML();
         if (!signed) return null;
-        const [day, month, year] = issueTime(this._change)[0].split('-');
+        const [day, month, year] = issueTime(this._change.created, this._data.timezone)[0].split('-');
         const text = `TBAI-${this.place?.taxid ?? ''}-${day}${month}${year.slice(2)}-${signed.value.slice(0, 13)}-`;
         return text + ticketbaiCrc8(text);
     }

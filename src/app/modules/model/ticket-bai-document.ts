@@ -1,7 +1,7 @@
 import { CRC32 } from '@wire/crc32';
 import { APPLICATION_VERSION, baiRegistration, type BaiProvince } from '@wire/ticketbai';
 import type { CartItem } from './cart-items';
-import { localTime } from './local-time';
+import { issueTime } from './local-time';
 import { sumCents, toCents } from './price-parts';
 import type { LastInvoice } from './surroundings';
 import type { Ticket } from './ticket';
@@ -116,7 +116,7 @@ export class BaiDocument {
 
     private _header(): string {
         const { series, invoice, client, reason, base, taxes } = this._change;
-        const [day, time] = issueTime(this._change);
+        const [day, time] = issueTime(this._change.created, this._change.data.timezone);
         const rectified = this._rectified;
         const amounts = rectified && [
             money('BaseRectificada', (base ?? 0) - (rectified.base ?? 0)),
@@ -222,14 +222,8 @@ function lineOf(units: readonly TicketProduct[]): Line {
     return { name: product?.name ?? '', count: units.length, price, discount, total };
 }
 
-/** When a change was made, as documents write it: "31-12-2026" and "23:59:00". */
-export function issueTime({ created, data }: TicketChange): [day: string, time: string] {
-    const [date, time] = localTime(created ?? new Date(), data.timezone).split(' ');
-    return [date.split('-').reverse().join('-'), time];
-}
-
 /** The day on an issued invoice. The server may have heard of it only days later, but its identifier holds the day. */
 function dayOf(change: TicketChange): string {
     const [, day, month, year] = /^TBAI-[^-]+-(\d\d)(\d\d)(\d\d)-/.exec(change.ticketbai?.id ?? '') ?? [];
-    return day ? `${day}-${month}-20${year}` : issueTime(change)[0];
+    return day ? `${day}-${month}-20${year}` : issueTime(change.created, change.data.timezone)[0];
 }

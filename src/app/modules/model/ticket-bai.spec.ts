@@ -1,3 +1,4 @@
+import { ticketbaiCrc8 } from '@wire/crc8';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Business } from './business';
 import { prepareNodeXml } from './node-xml';
@@ -8,7 +9,6 @@ import { testCertificate } from './testing/test-certificate';
 import { TestSurroundings } from './testing/test-surroundings';
 import { verifyWithXmlsec } from './testing/xmlsec';
 import type { Ticket } from './ticket';
-import { ticketbaiCrc8 } from './ticket-bai-calc';
 import { TicketInvoice } from './ticket-invoice';
 
 const PEM = 'http://localhost/zbo-server/upload/cert.pem';

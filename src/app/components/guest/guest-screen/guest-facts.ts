@@ -55,7 +55,7 @@ const OPTIONS: readonly OptionTexts[] = [
 ];
 
 /** What the venue adds at this table; null when it depends on the order, and nothing when nothing is added. */
-export function extraPrice(place: Place, table: QrCode): string | null | undefined {
+function extraPrice(place: Place, table: QrCode): string | null | undefined {
     const applied = place.extras.filter(extra => extra.IsValid && extra.IsActive && extra.ApplyToTable(table));
     if (!applied.length) return undefined;
     if (applied.some(({ type }) => type !== 'TICKET')) return null;

@@ -14,6 +14,7 @@ import type { User } from '../../../modules/model/user';
 import { printService } from '../../../modules/print-service';
 import { syncService } from '../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../modules/view-service';
+import { two } from '../../common/date-texts';
 import { IonIcon } from '../../common/staff-icons';
 import { UiHidden } from '../../common/ui-hidden/ui-hidden';
 import { UiImage } from '../../common/ui-image/ui-image';
@@ -245,8 +246,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     get Clock(): { Hours: string; Minutes: string } {
         const now = new Date();
-        const digits = (value: number) => String(value).padStart(2, '0');
-        return { Hours: digits(now.getHours()), Minutes: digits(now.getMinutes()) };
+        return { Hours: two(now.getHours()), Minutes: two(now.getMinutes()) };
     }
 
     protected get _time(): string {

@@ -6,7 +6,7 @@ import { IonIcon } from '../../common/icons';
 import { UiChart } from '../../common/ui-chart/ui-chart';
 import { rankingChart } from '../common/charts';
 import type { CsvRows } from '../common/csv-text';
-import { clockText, dayText } from '../../common/date-texts';
+import { momentText } from '../../common/date-texts';
 import { moneyText } from '../../common/money-texts';
 import { ReportScreen } from '../common/report-screen';
 import { ticketColumns } from '../common/ticket-columns';
@@ -34,7 +34,7 @@ export class UiClientsReport extends ReportScreen<readonly ClientReport[]> {
     Clients: readonly ClientReport[] = [];
     ClientsChart: ChartConfiguration | null = null;
 
-    readonly Columns = ticketColumns(this, time => `${dayText(time)} ${clockText(time)}`);
+    readonly Columns = ticketColumns(this, momentText);
     private readonly _opened = new Set<string>();
     /** Complete tickets, by the state in which they were fetched. */
     private _complete = new Map<string, Ticket>();

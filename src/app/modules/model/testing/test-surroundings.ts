@@ -12,7 +12,7 @@ import type { Session } from '../session';
 import { Storage } from '../storage';
 import type { LastInvoice, ModelOptions, ModelSurroundings, NewTicket, PendingChange, Row } from '../surroundings';
 import type { TicketChange } from '../ticket-change';
-import { issueTime } from '../ticket-bai-document';
+import { issueTime } from '../local-time';
 
 /** Surroundings for tests of the model: a clock that ticks when it is told to, and a list of what was committed. */
 export class TestSurroundings implements ModelSurroundings {
@@ -103,7 +103,7 @@ export class TestSurroundings implements ModelSurroundings {
         const { reason, series, invoice, ticketbai } = change;
         if (reason === 'C') return;
         this.last = {
-            created: issueTime(change)[0],
+            created: issueTime(change.created, change.data.timezone)[0],
             series: series!,
             invoice: invoice!,
             tbai: ticketbai?.sign ?? null,

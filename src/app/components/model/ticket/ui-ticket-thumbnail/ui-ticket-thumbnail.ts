@@ -3,9 +3,9 @@ import { RECENT_MS } from '@wire/time';
 import { elapsed } from '../../../../modules/common/elapsed';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { dataService } from '../../../../modules/data-service';
-import { dayAndTime } from '../../../../modules/model/local-time';
 import type { Place } from '../../../../modules/model/place';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
+import { momentText } from '../../../common/date-texts';
 import { UiDrawnIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { paymentIcon } from '../payment-icon';
@@ -46,13 +46,13 @@ export class UiTicketThumbnail extends languageSupport {
 
     get ElapsedTime(): string {
         const { created } = this.ticket;
-        if (created && created.getTime() < Date.now() - RECENT_MS) return this._moment(created);
+        if (created && created.getTime() < Date.now() - RECENT_MS) return momentText(created);
         return this.tr(...elapsed('@elapsed_time_', created));
     }
 
     get PaidTime(): string {
         const { paidon, payment, account } = this.ticket;
-        if (paidon) return this._moment(paidon);
+        if (paidon) return momentText(paidon);
         return payment === 'PAYACCOUNT' ? (account?.name?.toUpperCase() ?? '') : '';
     }
 
@@ -70,10 +70,5 @@ export class UiTicketThumbnail extends languageSupport {
     PrintTicket(event: Event): void {
         event.stopPropagation();
         this.ticket.DoPrint();
-    }
-
-    private _moment(moment: Date): string {
-        const { date, time } = dayAndTime(moment);
-        return `${date} ${time}`;
     }
 }

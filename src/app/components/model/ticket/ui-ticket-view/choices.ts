@@ -1,6 +1,6 @@
 import type { PayAccount } from '../../../../modules/model/pay-account';
 import type { Place } from '../../../../modules/model/place';
-import type { QrCode } from '../../../../modules/model/qr-code';
+import { type QrCode, byNumber } from '../../../../modules/model/qr-code';
 
 export interface Choice<T = PayAccount | QrCode | null> {
     readonly text: string;
@@ -16,8 +16,7 @@ export function accountChoices(place: Place, nameless: string): Choice<PayAccoun
 
 /** The bar first, and then the tables by their numbers. */
 export function tableChoices(place: Place, tr: (key: string, args?: string[]) => string): Choice<QrCode | null>[] {
-    const tables = place.tables.filter(({ IsValid }) => IsValid);
-    tables.sort((one, other) => parseInt(one.number ?? '') - parseInt(other.number ?? ''));
+    const tables = place.tables.filter(({ IsValid }) => IsValid).sort(byNumber);
     const bar = { value: null, text: tr('@place_ticket_filter_table_bar') };
     return [
         bar,
