@@ -386,23 +386,29 @@ it('a unit that was paid on two orders stays owed on both when somebody takes it
     await expect.poll(() => bar.owner.catchUp().then(owed)).toEqual(expect.arrayContaining([id, bar.owner.idOf(part)]));
 });
 
-it('what is returned of an offer costs what it was paid with, whatever others believe to be in that offer', async () => {
-    const { id, units } = await openOrder();
-    const offer = insert('OFFER', { place: bar.place, name: 'Merienda', price: '2', status: 'AC' });
-    const applied = insert('TICKETOFFER', { ticket: id, status: 'AC', charge: '2' }, { offer: offer.relation });
-    await bar.owner.sync(offer, applied);
-    const inOffer = { offer: bar.owner.idOf(applied), charge: '2' };
-    await bar.waiter.sync(
-        payment(id, { price: '2' }, ['']),
-        update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
-        update('TICKETPRODUCT', units[1], { ...inOffer, flags: '1000100' }),
-    );
-    await bar.owner.sync(
-        { ...update('TICKET', id, { status: 'DE', price: '0' }), changed: ['status', 'price'], seen: [''] },
-        ...units.map(unit => update('TICKETPRODUCT', unit, { ...inOffer, status: 'DE', flags: '1000001' })),
-    );
-    await expect.poll(() => stored('TICKETOFFER', inOffer.offer)).toMatchObject({ refund: '2.00' });
-});
+it.each([
+    ['', { charge: '2' }],
+    [', and has a price set by hand besides', { charge: '12', fixed: '1' }],
+])(
+    'what is returned of an offer costs what it was paid with%s, whatever others believe to be in it',
+    async (_how, own) => {
+        const { id, units } = await openOrder();
+        const offer = insert('OFFER', { place: bar.place, name: 'Merienda', price: '2', status: 'AC' });
+        const applied = insert('TICKETOFFER', { ticket: id, status: 'AC', charge: '2' }, { offer: offer.relation });
+        await bar.owner.sync(offer, applied);
+        const inOffer = { offer: bar.owner.idOf(applied), ...own };
+        await bar.waiter.sync(
+            payment(id, { price: '2' }, ['']),
+            update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
+            update('TICKETPRODUCT', units[1], { ...inOffer, flags: '1000100' }),
+        );
+        await bar.owner.sync(
+            { ...update('TICKET', id, { status: 'DE', price: '0' }), changed: ['status', 'price'], seen: [''] },
+            ...units.map(unit => update('TICKETPRODUCT', unit, { ...inOffer, status: 'DE', flags: '1000001' })),
+        );
+        await expect.poll(() => stored('TICKETOFFER', inOffer.offer)).toMatchObject({ refund: '2.00' });
+    },
+);
 
 it.each(['by who was paid', 'by who had not heard of that'])(
     'a supplement that came while the order was paid is not given back when the order is cancelled %s',

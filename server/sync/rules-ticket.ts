@@ -86,8 +86,10 @@ export const lineRules: Rules = {
             const isBack =
                 isMoved && ((isOff && UnitEvents.has(sent.flags, 'UN')) || payments.reopened.has(goal.objid));
             if (isBack) forgetSecond(before.objid, goal, store);
-            else if (isMoved && isTakenNow && !isOff)
-                payTwice(before.objid, { ...values, flags: sent.flags }, goal, store);
+            // On an account nothing has been paid yet.
+            else if (isMoved && isTakenNow && !isOff && UnitEvents.has(sent.flags, 'PD')) {
+                oweTwice(before.objid, { ...values, flags: sent.flags }, store);
+            }
             const status = values.status ?? (before.status as string);
             if (status !== before.status) payments.doubtful.add(home.objid);
             const events = { PP: UnitEvents.has(known, 'PP'), PD: UnitEvents.has(known, 'PD') };
@@ -130,18 +132,14 @@ function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolea
     return values.flags === undefined ? values : { ...values, status, flags };
 }
 
-const secondOf = (unit: string, ticket: string) => `${unit}-${ticket}`;
+const secondOf = (unit: string, ticket: unknown) => `${unit}-${String(ticket)}`;
 
-/**
- * A unit that was paid on two tickets stays on the first. On the other one it waits for its refund, or is off when that is on
- * an account; what was in an offer with it costs what it did.
- */
-function payTwice(unit: string, values: Fields, goal: Row, store: Store): void {
-    const uuid = secondOf(unit, goal.objid);
+/** A unit that was paid on two tickets stays on the first; on the other one it waits for its refund. */
+function oweTwice(unit: string, values: Fields, store: Store): void {
+    const uuid = secondOf(unit, values.ticket);
     if (store.byUuid('TICKETPRODUCT', uuid)) return;
-    const status = UnitEvents.has(values.flags, 'PD') ? 'UN' : 'DE';
-    const flags = UnitEvents.with(values.flags, { [status]: true });
-    const { objid: product } = store.insert('TICKETPRODUCT', { ...values, status, flags }, { uuid });
+    const flags = UnitEvents.with(values.flags, { UN: true });
+    const { objid: product } = store.insert('TICKETPRODUCT', { ...values, status: 'UN', flags }, { uuid });
     for (const { prodopt } of store.find('TICKETOPTION', { product: unit })) {
         store.insert('TICKETOPTION', { product, prodopt: prodopt as string });
     }

@@ -56,7 +56,8 @@ export class TicketOffer extends TicketOfferData {
 
     /** A unit's part of the offer's price, by the catalogue prices of all its units. */
     ShareOf(item: TicketProduct, offerprice?: number | null): number {
-        const units = this.products;
+        // Others may still believe one to be in it that was taken off before it was paid.
+        const units = this.products.filter(({ IsValid }) => IsValid);
         const price =
             offerprice ?? (this.fixed ? this.price : Math.min(this.offer?.price ?? 0, this._worth(units))) ?? 0;
         return (
