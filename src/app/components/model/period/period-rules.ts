@@ -6,6 +6,9 @@ const TIME = /^([0-9]|([01]\d|2[0-3])):([0-5]\d)$/;
 
 export const isTime = (text: string | null): boolean => TIME.test(text?.trim() ?? '');
 
+/** A colon is far away on most phones: "2030" and "20.30" will do. */
+export const typedTime = (text: string): string => text.trim().replace(/^(\d\d|\d(?=\D))\D?(\d\d)$/, '$1:$2');
+
 /** "9:05" and "09:05" are the same time. */
 const padded = (text: string) => text.trim().padStart(5, '0');
 

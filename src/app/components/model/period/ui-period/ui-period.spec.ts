@@ -38,6 +38,8 @@ it.each([
     ['22:00', '02:00', 'pastdate'],
     ['9:30', '13:00', null],
     ['09:30', '10:00', null],
+    ['2000', '22.30', null],
+    ['9.30', '2575', 'format'],
 ])('a window from %s to %s has the fault %j', async (ini, end, fault) => {
     const { type, screen } = await open({ weekdays: '0000011' });
     type('ini', ini);

@@ -3,7 +3,7 @@ import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, Validatio
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { PeriodData } from '../../../../modules/model/period-data';
 import { KbInput } from '../../../common/ui-keyboard/kb-input';
-import { NO_DAYS, isSpan, isTime, shownTime } from '../period-rules';
+import { NO_DAYS, isSpan, isTime, shownTime, typedTime } from '../period-rules';
 
 type Text = string | null;
 
@@ -48,7 +48,7 @@ export class UiPeriod extends languageSupport {
     }
 
     OnTimeChange(control: FormControl<Text>): void {
-        const text = control.value?.trim() ?? null;
+        const text = control.value && typedTime(control.value);
         if (text !== control.value) control.setValue(text);
         this.PeriodForm.controls.end.updateValueAndValidity();
         this.onChange();
