@@ -264,6 +264,16 @@ describe('the kitchen gets the slip of a guest', () => {
         expect(slips()).toHaveLength(count + 1);
         expect(last()).toContain('1 x Pizza');
         expect(await stored('TICKET', id)).toMatchObject({ status: 'PD', flags: expect.stringMatching(/^1/) });
+
+        // Who puts one that waits for its payment together with a known one has told all of it.
+        const waiting = await order(guest);
+        const coffee = { ticket: waiting.objid, product: bar.product, status: 'AC', flags: '1000000' };
+        await bar.waiter.sync(
+            update('TICKET', waiting.objid, { status: 'AC', flags: '10000' }),
+            insert('TICKETPRODUCT', coffee),
+        );
+        await expect.poll(() => stored('TICKET', waiting.objid)).toMatchObject({ price: '8.50' });
+        expect(slips()).toHaveLength(count + 1);
         await option('optionPrePayment', '0');
     });
 

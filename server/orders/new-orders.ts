@@ -1,8 +1,13 @@
+import { TicketFlags } from '@wire/flags';
+import type { TableName } from '@wire/tables';
 import { canBeHad, canOrder } from '../../src/app/modules/model/guest-order';
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
-import { newUnits, setAccepted } from '../store/new-units';
-import type { Store } from '../store/store';
+import { optionOf } from '../option';
+import { isStaff, type Caller } from '../rights/caller';
+import { forgetNewUnit, forgetNewUnits, newUnits, setAccepted } from '../store/new-units';
+import type { Row, Store } from '../store/store';
+import { isTaken } from './payments';
 
 const ORDERED = ['AC', 'RD', 'PP'];
 
@@ -33,4 +38,24 @@ export function takeNewUnits(ticket: Ticket, store: Store): void {
     if (added.every(item => isToBeHad(ticket, item))) return setAccepted(store, id, true);
     if (added.length === ordered.length) ticket.status = 'PR';
     else for (const item of added) item.status = 'DE';
+}
+
+/**
+ * Where payment comes first, staff who put an order that waits for its money together with a known one tell all of it
+ * themselves.
+ */
+export function forgetTold(
+    changed: readonly { table: TableName; objid: string; before: Row | null }[],
+    caller: Caller,
+    store: Store,
+): void {
+    const isTold = (ticket: Row | null) => TicketFlags.has(ticket?.flags as string, 'NewTicketPrinted');
+    for (const { table, objid, before } of changed) {
+        if (!before || (table !== 'TICKET' && table !== 'TICKETPRODUCT')) continue;
+        const ticket = store.get('TICKET', store.ticketOf(table, objid));
+        if (!isTold(ticket) || isTaken(ticket) || !isStaff(caller.roleAt(ticket!.place as string))) continue;
+        if (!Number(optionOf(store, ticket!.place as string, 'optionPrePayment'))) continue;
+        if (table === 'TICKET' && !isTold(before)) forgetNewUnits(store, objid);
+        if (table === 'TICKETPRODUCT' && before.ticket !== ticket!.objid) forgetNewUnit(store, objid);
+    }
 }

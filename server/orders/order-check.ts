@@ -72,8 +72,9 @@ function partOff(ticket: Ticket, { store }: Services): Ticket | null {
     const { place, qrcode, session, taxrate, data } = ticket;
     const part = new Ticket(null, data);
     part.status = 'AC';
-    // Of what its guest has added, those who prepare it may not have heard yet.
-    const printed = ticket.printed && !newUnits(store, ticket.objid!).some(({ unit }) => late.has(unit));
+    // Of what its guest has added, those who prepare it may not have heard yet. Beside known units it is told at once.
+    const untold = new Set(newUnits(store, ticket.objid!).map(({ unit }) => unit));
+    const printed = ticket.printed && [...late].some(unit => !untold.has(unit));
     Object.assign(part, { place, qrcode, session, taxrate, printed });
     for (const item of ticket.products.filter(({ objid }) => late.has(objid!))) {
         ticket.DelProduct(item);

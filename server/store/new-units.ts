@@ -32,6 +32,10 @@ export function acceptUnit(store: Store, unit: string): boolean {
     return store.sql(`UPDATE new_unit SET accepted = 1 WHERE unit = ? AND accepted = 0`).run(Number(unit)).changes > 0;
 }
 
+export function forgetNewUnit(store: Store, unit: string): void {
+    store.sql(`DELETE FROM new_unit WHERE unit = ?`).run(Number(unit));
+}
+
 export function forgetNewUnits(store: Store, ticket: string): void {
     const sql = `DELETE FROM new_unit WHERE unit IN (SELECT objid FROM TICKETPRODUCT WHERE ticket = ?)`;
     store.sql(sql).run(Number(ticket));

@@ -5,6 +5,7 @@ import type { Services } from '../answer';
 import { keepUpload, type Upload } from '../files';
 import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
 import { dropLateExtras, mergedTickets } from '../orders/merged-tickets';
+import { forgetTold } from '../orders/new-orders';
 import { Payments } from '../orders/payments';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
@@ -76,6 +77,7 @@ export function applyChanges(
             services.store.touch('SESSION', caller.session);
         }
         dropLateExtras(changed, payments, services.store);
+        forgetTold(changed, caller, services.store);
         applied.orders = takeGuestOrders(changed, caller, services.store);
         applied.merged = mergedTickets(changed, payments, services.store).filter(id => !applied.orders.has(id));
         // What guests owe is entered once it has been worked out.

@@ -10,7 +10,7 @@ import { reportService } from '../../report-service';
 import { nameOf } from './evening';
 import type { Owner } from './owner';
 import { all } from './person';
-import { readSlips } from './slips';
+import { readSlips, type SlipUnit } from './slips';
 
 const DAY_MS = 86_400_000;
 
@@ -63,7 +63,8 @@ function checkSlips({ place }: Owner, tickets: readonly Ticket[], dataDir: strin
         const told = made.map(({ unit }) => unit);
         // Where payment comes first, one device may take the money for an order while another, which has not heard of
         // that, merges it into one that is known: both tell it.
-        const calls = place.IsPrepay ? made.map(({ unit, by }) => `${unit} by ${by}`) : told;
+        const isRepeated = (one: SlipUnit, other: SlipUnit) =>
+            one.unit === other.unit && !(place.IsPrepay && one.by && other.by && one.by !== other.by);
         const isPrepared = ({ product }: TicketProduct) => type === 'BAR' || product?.type === type;
         const expected = units.filter(isPrepared).map(nameOf);
         const missing = expected.filter(name => !told.includes(name));
@@ -75,7 +76,7 @@ function checkSlips({ place }: Owner, tickets: readonly Ticket[], dataDir: strin
         );
         expectSame(
             `what ${device} was told twice`,
-            calls.filter((call, at) => calls.indexOf(call) !== at),
+            made.filter((one, at) => made.slice(0, at).some(other => isRepeated(one, other))).map(({ unit }) => unit),
             [],
         );
         expectSame(

@@ -1,4 +1,5 @@
 import { DOCUMENT, inject, type StaticProvider } from '@angular/core';
+import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { httpService } from '../../common/http-service';
@@ -37,10 +38,13 @@ export const PRINTING: readonly StaticProvider[] = [
 const ITEM =
     /class="ticket-item">(\d+) x (<span class="strike">)?.*?<\/div><\/td><\/tr>(?:<tr><td[^>]*class="italic">([^<]*)<)?/g;
 
-interface SlipUnit {
+/** The spool's name for the server, which prints what guests have ordered. */
+const SERVER = createHash('sha256').update('server').digest('hex').slice(0, 12);
+
+export interface SlipUnit {
     readonly unit: string;
-    /** The device that told it. */
-    readonly by: string;
+    /** The device that told it; none for the server. */
+    readonly by: string | null;
 }
 
 /** What a printer was told to prepare, and what to leave, by the names that stand on the slips. */
@@ -51,7 +55,8 @@ export function readSlips(dataDir: string, printer: string): { readonly made: Sl
     for (const name of readdirSync(folder)) {
         const sheet = readFileSync(join(folder, name), 'utf8');
         const page = sheet.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&quot;', '"');
-        const by = name.split('-')[2];
+        const device = name.split('-')[2];
+        const by = device === SERVER ? null : device;
         for (const [, count, strike, unit] of page.matchAll(ITEM)) {
             for (let at = 0; at < Number(count); at++) {
                 if (strike) left.push(unit);
