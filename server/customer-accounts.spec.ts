@@ -41,7 +41,7 @@ async function charge({ place }: Till, account: PayAccount, price: number): Prom
     return ticket;
 }
 
-it('a waiter settles what the owner has charged, and both devices see the same invoices', async () => {
+it('a waiter settles what the owner has charged, and both devices see the same invoices, also once an order is open again', async () => {
     const [owner, waiter] = bar.tills;
     const [account, known] = await openAccount(owner);
     const tickets: Ticket[] = [];
@@ -60,6 +60,13 @@ it('a waiter settles what the owner has charged, and both devices see the same i
             ['PAYCARD', undefined, CUSTOMER.name],
         ]);
     }
+
+    const again = same(waiter, tickets[0]);
+    staff.reopen(again);
+    staff.pay(again, 'PAYCASH');
+    await again.DoCommit();
+    const seen = () => [again, tickets[0]].map(({ invceac, change, payment }) => [invceac, change?.client, payment]);
+    await until(() => expect(seen()).toEqual(Array(2).fill([null, null, 'PAYCASH'])));
 });
 
 it('a waiter who corrects the address on an invoice takes the account along', async () => {
