@@ -268,6 +268,9 @@ it('an order that was paid, opened again and paid anew holds what was paid last,
     );
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
     expect(await stored('TICKET', id)).toMatchObject({ ...PAID, ...again });
+    // Somebody serves it who has heard of the first payment only.
+    await bar.owner.sync(update('TICKETPRODUCT', units[1], { flags: '1010100', charge: '1.70' }));
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: '1010100', charge: '2.50' });
 });
 
 it('an order on an account owes nothing for what others, who had not heard of it, have taken off', async () => {

@@ -111,7 +111,11 @@ export const lineRules: Rules = {
         }
         // One that is being paid stays ready, also for a device that has not heard that it is.
         const isReady = isPaid && UnitEvents.has(known, 'RD');
-        return isReady ? { ...values, flags: UnitEvents.with(values.flags, { RD: true }) } : values;
+        const marked = isReady ? { ...values, flags: UnitEvents.with(values.flags, { RD: true }) } : values;
+        if (!wasPaid || payments.taken.has(goal.objid)) return marked;
+        // The sender may have heard of an earlier payment only, at other prices.
+        const { offer, charge } = before as Fields;
+        return { ...marked, offer, charge: charge ?? values.charge ?? null };
     },
 };
 
