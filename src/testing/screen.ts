@@ -15,7 +15,7 @@ import type { ComponentRef, Provider, Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { NEVER, Subject } from 'rxjs';
 import { type Mocked, onTestFinished, vi } from 'vitest';
-import { PANELS, Panel } from '../app/components/login/place-screen/panels';
+import { PANELS } from '../app/components/login/place-screen/panels';
 import { alertService } from '../app/modules/common/alert-service';
 import { httpService } from '../app/modules/common/http-service';
 import { languageService } from '../app/modules/common/language-service';
@@ -118,12 +118,11 @@ function selected(objects: TestSurroundings, rows: Rows, inputs: { place?: Place
     return quiet<Omit<dataService, keyof typeof known>, typeof known>(known);
 }
 
-function emptyPanels(): void {
-    for (const panel of Object.values<Panel>(PANELS) as { -readonly [key in keyof Panel]: Panel[key] }[]) {
-        const { load } = panel;
-        panel.load = () => new Promise(() => undefined);
-        onTestFinished(() => void (panel.load = load));
-    }
+/** The screens of panels have their own tests. */
+export function emptyPanels(): void {
+    const panels = { ...PANELS };
+    for (const name of Object.keys(PANELS)) Object.assign(PANELS, { [name]: () => new Promise(() => undefined) });
+    onTestFinished(() => void Object.assign(PANELS, panels));
 }
 
 function neighbours(data: object, layout: 'mobile' | 'desktop'): Provider[] {

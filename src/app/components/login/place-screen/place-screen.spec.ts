@@ -17,7 +17,8 @@ import { storeService } from '../../../modules/store-service';
 import { syncService } from '../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../modules/view-service';
 import { ticketPrinting } from '../../model/ticket/ticket-printing';
-import { PANELS, Panel } from './panels';
+import { emptyPanels } from '../../../../testing/screen';
+import { PANELS } from './panels';
 import { PlaceScreen } from './place-screen';
 
 /** A screen that knows some of the inputs, hears of its tabs, and asks for other panels. */
@@ -35,9 +36,6 @@ class TestPanel {
 }
 const made: TestPanel[] = [];
 
-const table = PANELS as Record<string, Panel>;
-/** The shell alone: each panel's own screen has its own tests. */
-for (const [name, panel] of Object.entries(table)) table[name] = { ...panel, load: undefined };
 const ticked = new Subject<void>();
 const stages = new Subject<number>();
 const printing = { OpenDrawer: vi.fn() };
@@ -126,6 +124,7 @@ async function ask(...requests: PanelRequest[]): Promise<void> {
 }
 
 beforeEach(() => {
+    emptyPanels();
     vi.useFakeTimers();
     vi.clearAllMocks();
     Object.assign(sync, { IsStageReady: true, LoadPercent: { act: 1 } });
@@ -219,15 +218,11 @@ describe('the panels', () => {
 });
 
 describe('a screen of its own', () => {
-    const { 'ui-place-view': frame } = table;
     let arrive: () => void;
 
     beforeEach(() => {
         const load = () => new Promise<typeof TestPanel>(resolve => (arrive = () => resolve(TestPanel)));
-        table['ui-place-view'] = { ...frame, load };
-    });
-    afterEach(() => {
-        table['ui-place-view'] = frame;
+        Object.assign(PANELS, { 'ui-place-view': load });
     });
 
     it('takes the inputs that it knows, and hears the tab that was asked for while it loaded', async () => {

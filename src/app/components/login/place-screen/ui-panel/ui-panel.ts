@@ -4,31 +4,23 @@ import {
     EventEmitter,
     Injector,
     Input,
-    OnInit,
     Output,
     afterNextRender,
     inject,
 } from '@angular/core';
 import type { PanelRequest } from '../../../../modules/view-service';
 import { UiLate } from '../../../common/ui-late/ui-late';
-import { PANELS, Panel, PanelInputs, PanelName } from '../panels';
-import { UiPanelFrame } from './ui-panel-frame';
+import { PANELS, PanelInputs, PanelLoad, PanelName } from '../panels';
 
 /** The place of one panel of the venue. The panel's screen takes of `inputs` what it knows. */
 @Component({
     selector: 'ui-panel',
-    imports: [UiLate, UiPanelFrame],
-    template: `
-        @if (panel.load; as load) {
-            <ui-late [load]="load" [inputs]="$any(inputs)" [outputs]="outputs" (onReady)="Ready()" />
-        } @else {
-            <ui-panel-frame [panel]="panel" (onPanel)="onPanel.emit($event)" />
-        }
-    `,
+    imports: [UiLate],
+    template: '<ui-late [load]="load" [inputs]="$any(inputs)" [outputs]="outputs" (onReady)="Ready()" />',
     styleUrl: './ui-panel.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiPanel<Name extends PanelName> implements OnInit {
+export class UiPanel<Name extends PanelName> {
     @Input({ required: true }) name!: Name;
     @Input({ required: true }) inputs!: PanelInputs[Name];
 
@@ -43,12 +35,8 @@ export class UiPanel<Name extends PanelName> implements OnInit {
     };
     private readonly _injector = inject(Injector);
 
-    protected get panel(): Panel<Name> {
+    protected get load(): PanelLoad<Name> {
         return PANELS[this.name];
-    }
-
-    ngOnInit(): void {
-        if (!this.panel.load) this.Ready();
     }
 
     protected Ready(): void {

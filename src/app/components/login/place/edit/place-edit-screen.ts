@@ -40,7 +40,7 @@ const PAGES: readonly Page[] = [
     {
         name: 'reports',
         id: 'reports',
-        load: () => PANELS['ui-tab-reports'].load!(),
+        load: PANELS['ui-tab-reports'],
         // A wide screen has the reports beside the settings.
         button: { title: '@place_reports_tab', icon: 'bar-chart-outline', onlyMobile: true },
     },

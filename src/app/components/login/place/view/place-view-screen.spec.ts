@@ -7,12 +7,8 @@ import { TestSurroundings } from '../../../../modules/model/testing/test-surroun
 import { Ticket } from '../../../../modules/model/ticket';
 import type { User } from '../../../../modules/model/user';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
-import { PANELS, Panel } from '../../place-screen/panels';
+import { emptyPanels } from '../../../../../testing/screen';
 import { PlaceViewScreen } from './place-view-screen';
-
-const panels = PANELS as Record<string, Panel>;
-/** The tabs alone: their screens have their own tests. */
-for (const [name, panel] of Object.entries(panels)) panels[name] = { ...panel, load: undefined };
 
 let granted: boolean;
 let asked: PanelRequest[];
@@ -71,6 +67,7 @@ async function open(layout: 'Mobile' | 'Desktop', user = '1', inputs: Record<str
 }
 
 beforeEach(() => {
+    emptyPanels();
     granted = true;
     asked = [];
     turned = 0;

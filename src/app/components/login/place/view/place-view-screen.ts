@@ -17,7 +17,6 @@ import type { User } from '../../../../modules/model/user';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
-import { PANELS, PanelFace } from '../../place-screen/panels';
 import { UiPanel } from '../../place-screen/ui-panel/ui-panel';
 import { UiActivation } from '../ui-activation/ui-activation';
 import { TABS, Tab } from './tabs';
@@ -71,11 +70,7 @@ export class PlaceViewScreen extends languageSupport implements OnInit, OnChange
 
     protected get buttons(): readonly Tab[] {
         const isOwner = this.place.IsOwner(this.user);
-        return TABS.filter(({ button }) => button === 'everybody' || (button === 'owner' && isOwner));
-    }
-
-    protected face({ panel }: Tab): PanelFace {
-        return PANELS[panel];
+        return TABS.filter(({ button }) => button && (!button.onlyOwner || isOwner));
     }
 
     protected isCreated({ name }: Tab): boolean {
