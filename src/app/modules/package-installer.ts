@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { sha256 } from './common/sha256';
 
 /** The part of the phone's own shell that hands a package to the system's installer. */
 interface InstallerPlugin {
@@ -40,9 +41,7 @@ export class packageInstaller {
     /** The SHA-256 of a file, in hexadecimal digits. */
     async Hash(path: string): Promise<string> {
         const { Capacitor } = await import('@capacitor/core');
-        const content = await (await fetch(Capacitor.convertFileSrc(path))).arrayBuffer();
-        const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', content));
-        return Array.from(digest, byte => byte.toString(16).padStart(2, '0')).join('');
+        return sha256(await (await fetch(Capacitor.convertFileSrc(path))).arrayBuffer());
     }
 
     /** Whether the user lets this application install packages. */

@@ -465,13 +465,7 @@ export class syncService implements OnDestroy {
     }
 
     private async _showExpired(): Promise<void> {
-        const dialog = this._alert.alert({
-            header: this._lang.tr('@user_session_expired_title'),
-            message: this._lang.tr('@user_session_expired_message'),
-            buttons: [{ text: this._lang.tr('@ok'), handler: () => setTimeout(() => void dialog.dismiss(), 100) }],
-        });
-        const closed = dialog.onDidDismiss();
-        await dialog.present();
-        await closed;
+        const [title, message] = ['@user_session_expired_title', '@user_session_expired_message'];
+        await this._alert.Tell(this._lang.tr(title), this._lang.tr(message), true);
     }
 }

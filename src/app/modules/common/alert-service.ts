@@ -27,6 +27,10 @@ export interface AlertButton {
     check?: (data: AlertData) => unknown;
 }
 
+export interface AlertChoice<T> extends Pick<AlertButton, 'text' | 'check'> {
+    readonly answer: (data: AlertData) => T;
+}
+
 export interface AlertOptions {
     header?: string;
     message?: string;
@@ -107,14 +111,24 @@ export class alertService {
         await this._show({ header, message, strong, backdropDismiss }, { '@ok': true });
     }
 
-    private async _show(options: AlertOptions, answers: Record<string, boolean>): Promise<boolean | undefined> {
-        const buttons = Object.entries(answers).map(([key, answer]) => ({
-            text: this._lang.tr(key),
-            handler: () => setTimeout(() => void dialog.dismiss(answer), PRESSED_MS),
+    /** What the button gives that a person has pressed; null when the dialog was closed without one. */
+    async Choose<T>(options: Omit<AlertOptions, 'buttons'>, choices: readonly AlertChoice<T>[]): Promise<T | null> {
+        const buttons = choices.map(({ text, check, answer }) => ({
+            text,
+            check,
+            handler: (data: AlertData) => setTimeout(() => void dialog.dismiss(answer(data)), PRESSED_MS),
         }));
         const dialog = this.alert({ ...options, buttons });
-        const closed = dialog.onDidDismiss<boolean>();
+        const closed = dialog.onDidDismiss<T>();
         await dialog.present();
-        return (await closed).data;
+        return (await closed).data ?? null;
+    }
+
+    private _show(options: AlertOptions, answers: Record<string, boolean>): Promise<boolean | null> {
+        const choices = Object.entries(answers);
+        return this.Choose(
+            options,
+            choices.map(([key, answer]) => ({ text: this._lang.tr(key), answer: () => answer })),
+        );
     }
 }

@@ -5,6 +5,7 @@ import { DialogScreen } from '../../../modules/common/dialog-screen';
 import { downloadService } from '../../../modules/common/download-service';
 import { httpService } from '../../../modules/common/http-service';
 import { platformService } from '../../../modules/common/platform-service';
+import { sha256 } from '../../../modules/common/sha256';
 import { toastService } from '../../../modules/common/toast-service';
 import { offerFile } from '../../../modules/data/files';
 import { VersionInformation, updateService } from '../../../modules/update-service';
@@ -82,9 +83,4 @@ export class UiAboutModal extends DialogScreen {
             this.Follow(online, () => void this._check(address, false));
         }
     }
-}
-
-async function sha256(content: BufferSource): Promise<string> {
-    const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', content));
-    return Array.from(digest, byte => byte.toString(16).padStart(2, '0')).join('');
 }

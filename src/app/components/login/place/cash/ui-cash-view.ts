@@ -110,9 +110,7 @@ export class UiCashView extends languageSupport {
         return openChanges(this.place);
     }
 
-    protected time(moment: Date | null): string {
-        return moment ? timeText(moment) : '';
-    }
+    protected readonly time = timeText;
 
     protected moved({ amount }: CashChange): string {
         const sign = !amount ? '' : amount > 0 ? '+ ' : '- ';

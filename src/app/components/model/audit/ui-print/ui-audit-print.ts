@@ -38,9 +38,7 @@ export class UiAuditPrint extends ClosingView implements OnInit {
         return sign + this.money(Math.abs(amount ?? 0));
     }
 
-    protected time(moment: Date | null): string {
-        return moment ? timeText(moment) : '';
-    }
+    protected readonly time = timeText;
 
     protected money(amount: number | null | undefined): string {
         return briefMoney(amount ?? 0) + this.tr('@currency');

@@ -48,8 +48,7 @@ export class UiAuditThumbnal extends ClosingView {
     protected readonly abs = Math.abs;
 
     protected get time(): string {
-        const { next } = this.Report;
-        return next ? timeText(next) : '';
+        return timeText(this.Report.next);
     }
 
     protected get taxes() {

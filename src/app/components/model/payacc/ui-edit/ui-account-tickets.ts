@@ -14,7 +14,7 @@ import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
 import { reportService } from '../../../../modules/report-service';
 import { syncService } from '../../../../modules/sync-service';
 import { viewService } from '../../../../modules/view-service';
-import { timeText } from '../../../common/date-texts';
+import { timeText, yearlessText } from '../../../common/date-texts';
 import { briefMoney, moneyText, printedMoney } from '../../../common/money-texts';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
@@ -23,8 +23,6 @@ import { openSummary, openTicket } from '../../../login/modal/saved-modals';
 import { UiReportState } from '../../../reports/common/ui-report-state/ui-report-state';
 
 const ROWS = 50;
-/** A button is seen to be pressed before its dialog closes. */
-const PRESSED_MS = 100;
 
 type List = 'pending' | 'paid';
 
@@ -146,11 +144,8 @@ export class UiAccountTickets extends languageSupport implements OnInit {
         return timeText(moment).slice(0, 10);
     }
 
-    /** The paid list leaves the year out. */
-    protected time(moment: Date | null, list: List = 'pending'): string {
-        if (!moment) return '';
-        return list === 'paid' ? timeText(moment).replace(/\/\d{4}/, '') : timeText(moment);
-    }
+    protected readonly time = timeText;
+    protected readonly dayTime = yearlessText;
 
     protected money(amount: number | null): string {
         return printedMoney(amount ?? 0) + this.tr('@currency');
@@ -213,10 +208,9 @@ export class UiAccountTickets extends languageSupport implements OnInit {
         return settled === 'overtaken';
     }
 
-    private async _askMethod(amount: number): Promise<PaymentCode | null> {
-        const close = (answer: PaymentCode | null) => setTimeout(() => void dialog.dismiss(answer), PRESSED_MS);
+    private _askMethod(amount: number): Promise<PaymentCode | null> {
         const choice = { type: 'radiobutton', name: 'payment' };
-        const dialog = this._alert.alert({
+        const options = {
             header: this.tr('@place_account_dopay_confirm_title'),
             message: this.tr('@place_account_dopay_confirm_message', [briefMoney(amount), this.tr('@currency')]),
             inputs: [
@@ -224,19 +218,16 @@ export class UiAccountTickets extends languageSupport implements OnInit {
                 { ...choice, value: 'PAYCASH', label: this.tr('@place_account_dopay_confirm_paycash') },
                 { ...choice, value: 'PAYCARD', label: this.tr('@place_account_dopay_confirm_paycard') },
             ],
-            buttons: [
-                {
-                    text: this.tr('@yes'),
-                    check: ({ payment }) => Boolean(payment),
-                    handler: ({ payment }) => close(payment as PaymentCode),
-                },
-                { text: this.tr('@no'), handler: () => close(null) },
-            ],
             backdropDismiss: false,
-        });
-        const closed = dialog.onDidDismiss<PaymentCode | null>();
-        await dialog.present();
-        return (await closed).data ?? null;
+        };
+        return this._alert.Choose(options, [
+            {
+                text: this.tr('@yes'),
+                check: ({ payment }) => Boolean(payment),
+                answer: ({ payment }) => payment as PaymentCode,
+            },
+            { text: this.tr('@no'), answer: () => null },
+        ]);
     }
 
     private _forget(): void {

@@ -28,10 +28,9 @@ async function open({ user = '1', isNew = false } = {}) {
         : data.Get<PayAccount>('PAYACCOUNT', '3');
     const asked: string[] = [];
     const answers: (() => unknown)[] = [];
-    const alert = (options: AlertOptions) => {
-        asked.push(options.message!);
-        const data = answers.shift()?.() ?? null;
-        return { onDidDismiss: async () => ({ data }), present: async () => undefined };
+    const Choose = async ({ message }: AlertOptions) => {
+        asked.push(message!);
+        return answers.shift()?.() ?? null;
     };
     const opened = await openScreen(UiPayAccountEdit, {
         // Whoever stands in the rows is at work.
@@ -39,7 +38,7 @@ async function open({ user = '1', isNew = false } = {}) {
         inputs: { account },
         rows: [{ table: 'USER', objid: user }],
         providers: [
-            { provide: alertService, useValue: { alert, Ask: async () => true } },
+            { provide: alertService, useValue: { Choose, Ask: async () => true } },
             { provide: reportService, useValue: { AccountTickets: async () => [] } },
         ],
     });

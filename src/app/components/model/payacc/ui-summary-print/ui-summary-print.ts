@@ -16,7 +16,7 @@ import type { Printer } from '../../../../modules/model/printed-page';
 import { printService } from '../../../../modules/print-service';
 import { reportService } from '../../../../modules/report-service';
 import { viewService } from '../../../../modules/view-service';
-import { timeText } from '../../../common/date-texts';
+import { timeText, yearlessText } from '../../../common/date-texts';
 import { printedMoney } from '../../../common/money-texts';
 import { UiReportState } from '../../../reports/common/ui-report-state/ui-report-state';
 
@@ -71,21 +71,15 @@ export class UiSummaryPrint extends languageSupport implements OnInit {
         }
     }
 
+    protected readonly time = timeText;
+    protected readonly dayTime = yearlessText;
+
     protected get place(): Place {
         return this.payment.account!.place!;
     }
 
     protected get address(): string | null {
         return (this.place.fiscal ?? this.place.address)?.formatted ?? null;
-    }
-
-    protected time(moment: Date | null): string {
-        return moment ? timeText(moment) : '';
-    }
-
-    /** "05/03 09:07" */
-    protected dayTime(moment: Date | null): string {
-        return this.time(moment).replace(/\/\d{4}/, '');
     }
 
     protected money(amount: number | null): string {

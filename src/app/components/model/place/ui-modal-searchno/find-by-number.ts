@@ -1,7 +1,7 @@
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductSelect } from '../../../../modules/model/product-select';
-import type { QrCode } from '../../../../modules/model/qr-code';
+import { type QrCode, byNumber } from '../../../../modules/model/qr-code';
 
 export interface Found<Item> {
     readonly matches: readonly Item[];
@@ -34,5 +34,5 @@ export function findProducts({ products }: Place, text: string | null): Found<Pr
 export function findTables({ tables }: Place, text: string | null): Found<QrCode> {
     const valid = tables.filter(({ IsValid }) => IsValid);
     const { matches, exact } = find(valid, ({ number }) => number, text);
-    return { matches: [...matches].sort((one, other) => Number(one.number) - Number(other.number)), exact };
+    return { matches: [...matches].sort(byNumber), exact };
 }

@@ -26,8 +26,7 @@ async function tab(count: number, user = '1') {
             { table: 'QRCODE', objid, status: 'AC', place: '10', number, area, draw: objid },
         );
     }
-    const closed = Promise.resolve({ data: count });
-    const alert = { alert: () => ({ onDidDismiss: () => closed, present: async () => undefined }) };
+    const alert = { Choose: async () => count };
     const place = data.Get<Place>('PLACE', '10');
     const opened = await openScreen(TabOrder, {
         data,

@@ -9,8 +9,6 @@ import { QrCode, byNumber } from '../../../../../modules/model/qr-code';
 import { toldDownload } from '../../../../common/told-download';
 
 const MOST_AT_ONCE = 25;
-/** A button is seen to be pressed before its dialog closes. */
-const PRESSED_MS = 100;
 const SHEET = 'place/qrcodes.php';
 const SHEET_MS = 60_000;
 
@@ -64,30 +62,26 @@ export class TableChores {
     };
 
     /** A number from 1 to `most`; nothing when the person changes their mind. */
-    private async _askNumber(chore: 'create' | 'delete', most: number, confirm?: AlertInput): Promise<number | null> {
+    private _askNumber(chore: 'create' | 'delete', most: number, confirm?: AlertInput): Promise<number | null> {
         const tr = (key: string, values: readonly number[] = []) =>
             this._lang.tr(`@place_tables_${chore}_${key}`, values);
-        const close = (answer: number | null) => setTimeout(() => void dialog.dismiss(answer), PRESSED_MS);
-        const dialog = this._alert.alert({
+        const options = {
             header: tr('title'),
             message: tr('message'),
             inputs: [
                 { type: 'number', name: 'numtables', placeholder: tr('ph', [most]) },
                 ...(confirm ? [confirm] : []),
             ],
-            buttons: [
-                {
-                    text: this._lang.tr('@continue'),
-                    check: ({ numtables, confirm: isSure }) =>
-                        Number(numtables) > 0 && Number(numtables) <= most && (!confirm || isSure),
-                    handler: ({ numtables }) => close(Number(numtables)),
-                },
-                { text: this._lang.tr('@cancel'), handler: () => close(null) },
-            ],
             backdropDismiss: false,
-        });
-        const closed = dialog.onDidDismiss<number | null>();
-        await dialog.present();
-        return (await closed).data ?? null;
+        };
+        return this._alert.Choose(options, [
+            {
+                text: this._lang.tr('@continue'),
+                check: ({ numtables, confirm: isSure }) =>
+                    Number(numtables) > 0 && Number(numtables) <= most && (!confirm || isSure),
+                answer: ({ numtables }) => Number(numtables),
+            },
+            { text: this._lang.tr('@cancel'), answer: () => null },
+        ]);
     }
 }

@@ -265,17 +265,14 @@ export class TabProducts extends languageSupport implements OnChanges {
             group: '@place_create_group',
             product: '@place_create_product',
         };
-        const dialog = this._alert.alert({
+        const options = {
             header: this.tr('@place_product_select_title'),
             message: this.tr('@place_product_select_message'),
-            buttons: Object.entries(kinds).map(([kind, text]) => ({
-                text: this.tr(text),
-                handler: () => this.Later(100, () => dialog.dismiss(kind)),
-            })),
-        });
-        const closed = dialog.onDidDismiss<string>();
-        await dialog.present();
-        const kind = (await closed).data;
+        };
+        const kind = await this._alert.Choose(
+            options,
+            Object.entries(kinds).map(([kind, text]) => ({ text: this.tr(text), answer: () => kind })),
+        );
         if (!kind) return;
         const product = new Product(null, this._data);
         const fields = { place: this.place, parent: this.Parent, status: 'AC' };

@@ -16,6 +16,7 @@ import { Subscription } from 'rxjs';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import { dataService } from '../../../../../modules/data-service';
 import type { Place } from '../../../../../modules/model/place';
+import { type QrCode, byNumber } from '../../../../../modules/model/qr-code';
 import type { Ticket } from '../../../../../modules/model/ticket';
 import type { User } from '../../../../../modules/model/user';
 import { syncService } from '../../../../../modules/sync-service';
@@ -186,12 +187,10 @@ export class TabTickets extends languageSupport implements OnChanges {
     /** The tables that have tickets, after the bar. */
     private _tables(): PickerOption[] {
         const tables = new Set(this.place.tickets.map(({ qrcode }) => qrcode));
-        const isBar = tables.delete(null);
-        const numbered = [...tables].map(table => ({ value: table!.objid, number: table!.number ?? '' }));
-        numbered.sort((one, other) => parseInt(one.number) - parseInt(other.number));
-        const bar = isBar ? [{ value: 0, text: this.tr('@place_ticket_filter_table_bar') }] : [];
-        const text = (number: string) => this.tr('@place_ticket_filter_table_number', [number]);
-        return [...bar, ...numbered.map(({ value, number }) => ({ value, text: text(number) }))];
+        const bar = tables.has(null) ? [{ value: 0, text: this.tr('@place_ticket_filter_table_bar') }] : [];
+        const numbered = [...tables].filter(table => table !== null).sort(byNumber);
+        const text = ({ number }: QrCode) => this.tr('@place_ticket_filter_table_number', [number ?? '']);
+        return [...bar, ...numbered.map(table => ({ value: table.objid, text: text(table) }))];
     }
 
     // Keeping up
