@@ -15,7 +15,8 @@ import {
     tableRules,
 } from './rules-venue';
 import { userRules } from './rules-people';
-import { appliedRules, askRules, baiRules, changeRules, lineRules, ticketRules } from './rules-ticket';
+import { appliedRules, askRules, baiRules, changeRules, ticketRules } from './rules-ticket';
+import { unitRules } from './rules-unit';
 
 /** What a table asks for beyond rights and formats. */
 export interface Rules {
@@ -52,7 +53,7 @@ const RULES: Partial<Record<TableName, Rules>> = {
     QRCODE: tableRules,
     USER: userRules,
     TICKET: ticketRules,
-    TICKETPRODUCT: lineRules,
+    TICKETPRODUCT: unitRules,
     TICKETOFFER: appliedRules,
     TICKETEXTRA: appliedRules,
     ASKWAITER: askRules,

@@ -1,0 +1,135 @@
+import { UnitEvents, type UnitEvent } from '@wire/flags';
+import { isPaidUnit, isSettled, isTaken, type Payments } from '../orders/payments';
+import { isStaff } from '../rights/caller';
+import type { Fields } from '../rights/writing';
+import { acceptUnit } from '../store/new-units';
+import type { Row, Store } from '../store/store';
+import type { Work } from './apply';
+import type { Rules } from './rules';
+
+/** What somebody sends of a unit, who may not have heard what others have done with it. */
+interface UnitNews {
+    readonly unit: Row;
+    /** As it was sent, and as it may count when the unit was off already. */
+    readonly sent: Fields;
+    readonly values: Fields;
+    readonly isOff: boolean;
+    /** The order on which it stands, and the one on which the sender has it. */
+    readonly home: Row;
+    readonly goal: Row;
+    readonly isMoved: boolean;
+    /** The sender has taken the money for it. */
+    readonly isTakenNow: boolean;
+}
+
+const has = (flags: unknown, event: UnitEvent): boolean => UnitEvents.has(flags as string | null, event);
+
+/** What was paid stays on its ticket, at the price that it was paid with. Nothing that was not comes onto a paid ticket. */
+export const unitRules: Rules = {
+    prepare(sent, unit, { entry, requires }, work) {
+        if (!unit) return sent;
+        const { store, payments } = work;
+        const goals = [sent.ticket || (unit.ticket as string), requires.ticket?.relation._uuid ?? ''];
+        const isTakenNow = goals.some(ticket => payments.taken.has(ticket));
+        const values = takenOff(sent, unit, entry.status, isTakenNow);
+        const isMoved = Boolean(values.ticket) && values.ticket !== unit.ticket;
+        const home = store.get('TICKET', unit.ticket as string);
+        const goal = isMoved ? store.get('TICKET', values.ticket) : home;
+        if (!home || !goal) return values;
+        // The sender's sums hold a unit that another device has taken off.
+        if (unit.status !== 'AC' && entry.status === 'AC') payments.doubtful.add(goal.objid);
+        const news = { unit, sent, values, isOff: entry.status === 'DE', home, goal, isMoved, isTakenNow };
+        if (isBackAlready(news, payments)) {
+            payments.doubtful.add(home.objid);
+            return { status: 'DE', flags: UnitEvents.with(values.flags, { UN: false, PD: false, DE: true }) };
+        }
+        const wasPaid = isTaken(home) && isPaidUnit(unit.flags, home) && !payments.reopened.has(home.objid);
+        const isPaid = payments.taken.has(goal.objid) || (isTaken(goal) && isPaidUnit(sent.flags, goal));
+        if (wasPaid && (isMoved || !isPaid)) return keptPaid(news, work);
+        if (isMoved && !isPaid && isTaken(goal)) return { ...values, ticket: home.objid };
+        if (isMoved) noteMove(news, work);
+        if (!isPaid) return keptOpen(news, payments);
+        // One that is being paid stays ready, also for a device that has not heard that it is.
+        const marked = has(unit.flags, 'RD')
+            ? { ...values, flags: UnitEvents.with(values.flags, { RD: true }) }
+            : values;
+        if (!wasPaid || payments.taken.has(goal.objid)) return marked;
+        // The sender may have heard of an earlier payment only, at other prices.
+        const { offer, charge } = unit as Fields;
+        return { ...marked, offer, charge: charge ?? values.charge ?? null };
+    },
+};
+
+/**
+ * What was taken off stays off, and keeps what has happened to it, whatever somebody sends who has not heard of it, or sends
+ * once more: its money would be given back a second time, or never.
+ */
+function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolean): Fields {
+    if (before.status !== 'UN' && before.status !== 'DE') return values;
+    // Only who knows that it was owed can have given the money back. One that was taken off unpaid may be paid just now.
+    const isPaid = sent === 'UN' && !has(before.flags, 'UN') && isTakenNow;
+    const isOwed = before.status === 'UN' ? !(sent === 'DE' && has(values.flags, 'UN')) : isPaid;
+    const status = isOwed ? 'UN' : values.status;
+    const all = UnitEvents.all(before.flags as string, values.flags);
+    const flags = isOwed ? UnitEvents.with(all, { DE: false }) : all;
+    // Guests may write some fields only.
+    return values.flags === undefined ? values : { ...values, status, flags };
+}
+
+/** Its money went back when its order was opened again, which one of two devices has not heard of: nothing is owed. */
+function isBackAlready({ values, sent, isOff, home, goal }: UnitNews, { taken, reopened }: Payments): boolean {
+    const isPaidFor = (ticket: Row) => taken.has(ticket.objid) || (isSettled(ticket) && !reopened.has(ticket.objid));
+    const isOffAnew = reopened.has(home.objid) && isOff && !has(sent.flags, 'PD');
+    return values.status === 'UN' && (isOffAnew || (!isPaidFor(home) && !isPaidFor(goal)));
+}
+
+/** It was paid where it stands. The sender has taken it off, put it onto another order, or been paid for it there as well. */
+function keptPaid(news: UnitNews, { store, payments }: Work): Fields {
+    const { unit, sent, values, isOff, home, goal, isMoved, isTakenNow } = news;
+    if (isMoved) payments.doubtful.add(goal.objid);
+    const isBack = isMoved && ((isOff && has(sent.flags, 'UN')) || payments.reopened.has(goal.objid));
+    // On an account nothing has been paid yet.
+    const isPaidTwice = isMoved && isTakenNow && !isOff && has(sent.flags, 'PD');
+    if (isBack) forgetSecond(unit, goal, store);
+    else if (isPaidTwice) oweTwice(unit, { ...values, flags: sent.flags }, store);
+    const status = values.status ?? (unit.status as string);
+    if (status !== unit.status) payments.doubtful.add(home.objid);
+    const events = { PP: has(unit.flags, 'PP'), PD: has(unit.flags, 'PD') };
+    // What the sender has given back was paid on the other ticket: here it is still owed.
+    return { status, flags: UnitEvents.with(values.flags, isBack ? { ...events, UN: false } : events) };
+}
+
+const secondOf = ({ objid }: Row, ticket: unknown) => `${objid}-${String(ticket)}`;
+
+/** A unit that was paid on two tickets stays on the first; on the other one it waits for its refund. */
+function oweTwice(unit: Row, values: Fields, store: Store): void {
+    const uuid = secondOf(unit, values.ticket);
+    if (store.byUuid('TICKETPRODUCT', uuid)) return;
+    const flags = UnitEvents.with(values.flags, { UN: true });
+    const { objid: product } = store.insert('TICKETPRODUCT', { ...values, status: 'UN', flags }, { uuid });
+    for (const { prodopt } of store.find('TICKETOPTION', { product: unit.objid })) {
+        store.insert('TICKETOPTION', { product, prodopt: prodopt as string });
+    }
+}
+
+/** Who took the money for it on the other ticket has given that back. */
+function forgetSecond(unit: Row, { objid }: Row, store: Store): void {
+    const second = store.byUuid('TICKETPRODUCT', secondOf(unit, objid));
+    if (second?.status !== 'UN') return;
+    const flags = UnitEvents.with(second.flags as string, { DE: true });
+    store.update('TICKETPRODUCT', second.objid, { status: 'DE', flags });
+}
+
+function noteMove({ unit, home, goal }: UnitNews, { store, payments, caller }: Work): void {
+    payments.doubtful.add(home.objid);
+    // It went back to its guest before this device, which had put it onto another order, heard of that.
+    const isAccepted = isStaff(caller.roleAt(goal.place as string)) && acceptUnit(store, unit.objid);
+    if (isAccepted) payments.doubtful.add(goal.objid);
+}
+
+/** Who has not heard that an order was opened again may send its units as paid ones. */
+function keptOpen({ unit, values, goal }: UnitNews, { doubtful }: Payments): Fields {
+    if (has(unit.flags, 'PD') || !has(values.flags, 'PD')) return values;
+    doubtful.add(goal.objid);
+    return { ...values, flags: UnitEvents.with(values.flags, { PD: false }) };
+}
