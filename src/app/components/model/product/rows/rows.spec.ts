@@ -30,6 +30,18 @@ it('one more in the cart is just like the others, and one less is the newest', a
     expect(ticket.products.map(({ status }) => status)).toEqual(['AC']);
 });
 
+it('says of what is in the cart that it has run out meanwhile, and offers no more of it', async () => {
+    const salad = bar.sell(7.5);
+    const ticket = bar.order(salad);
+    const [{ product }] = ticket.ProductsToPrepare;
+    const { part, settle } = await openScreen(UiCartProduct, { data: bar.data, inputs: { ticket, product } });
+    const state = () => [part('productcart-brief-title') !== null, part('productcart-add-button')!.matches('.off')];
+    expect(state()).toEqual([false, false]);
+    bar.data.Apply({ table: 'PRODUCT', objid: salad.objid!, status: 'UN' });
+    await settle();
+    expect(state()).toEqual([true, true]);
+});
+
 it('shows a unit whose product has not come yet, and nothing to tap on without its order', async () => {
     const ticket = bar.order(bar.sell(1));
     const [{ product }] = ticket.ProductsToPrepare;

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
+import type { Product } from '../../../../modules/model/product';
 import { IonIcon } from '../../../common/icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { ProductRow } from '../rows/product-row';
@@ -19,6 +20,16 @@ export class UiCartProduct extends ProductRow {
             () => this.product,
             product => product.onRefresh,
         );
+        this.FollowHeld(
+            () => this.product.product,
+            product => product.OnRefresh,
+            product => this._warn(product),
+        );
+    }
+
+    /** What has run out meanwhile unfolds, with its warning, while the order can still be changed. */
+    private _warn(product: Product): void {
+        if (this.ticket && !product.IsVarious && !product.IsAvailable) this.ShowOptions.set(true);
     }
 
     protected get CanAdd(): boolean {
