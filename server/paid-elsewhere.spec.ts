@@ -117,6 +117,28 @@ it.each(cases.filter(([what]) => what.startsWith('splits') || what.startsWith('m
     },
 );
 
+it('who was paid for an order that another device had been paid for hears of it, and nobody else does', async () => {
+    const [one, other] = bar.tills;
+    const heard = bar.tills.map(till => {
+        const tickets: string[] = [];
+        till.place.OnPaidTwice.subscribe(({ objid }) => tickets.push(objid!));
+        return tickets;
+    });
+    const [twice, once] = [await bar.order(bar.products[0]), await bar.order(bar.products[1])];
+    staff.pay(once, 'PAYCARD');
+    await once.DoCommit();
+    await bar.apart(one, () => {
+        const late = same(other, twice);
+        staff.pay(twice, 'PAYCASH');
+        staff.pay(late, 'PAYCASH');
+        late.paidon = new Date(Date.now() + 5_000);
+        return [twice, late];
+    });
+    await until(() => expect(heard).toEqual([[], [twice.objid]]));
+    for (const till of bar.tills) await until(() => expect(bar.accounts(till)).toMatchObject({ paid: [3, 4.5] }));
+    expect(heard).toEqual([[], [twice.objid]]);
+});
+
 it('when two devices each return a part of a paid order, the charge for the table goes back with the last of it', async () => {
     const ticket = await bar.order(bar.products[0], bar.products[2]);
     const [one, other] = bar.tills;

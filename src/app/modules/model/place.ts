@@ -24,6 +24,8 @@ export class Place extends PlaceSettings {
     readonly OnCommit = new Subject<void>();
     /** One of its tickets is to be printed, opens the drawer, or was committed. */
     readonly OnTicket = new Subject<TicketEvent>();
+    /** Money was taken here for a ticket that another device had been paid for already. */
+    readonly OnPaidTwice = new Subject<Ticket>();
     private readonly _targets = new Map<RefreshTarget, Subject<void>>();
     private _pending: Set<RefreshTarget> | null = null;
 

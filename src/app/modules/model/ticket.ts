@@ -11,6 +11,7 @@ import type { Product } from './product';
 import type { ProductOption } from './product-option';
 import type { Session } from './session';
 import type { ModelOptions, ModelSurroundings, NewTicket, Row } from './surroundings';
+import { TakenPayment } from './taken-payment';
 import { TicketCommit } from './ticket-commit';
 import { TicketControl } from './ticket-control';
 import type { TicketData } from './ticket-data';
@@ -66,6 +67,7 @@ export class Ticket extends TicketRecords {
     private _edits: TicketEdits | null = null;
     /** The payment that had been heard of here before the ticket was changed: the server may know of another one. */
     private _payment = '';
+    private _money: TakenPayment | null = null;
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKET', objid, data, options);
@@ -598,16 +600,19 @@ export class Ticket extends TicketRecords {
         const isChanged = this.IsLoaded && (this.IsChanged || this._hasChangedItems());
         if (!isChanged) this._payment = paymentOf(row);
         super._OnUpdate(row);
+        if (this._money?.IsOverruled(row)) this.place?.OnPaidTwice.next(this);
     }
 
     override Restore(change: ChangeRecord): void {
         super.Restore(change);
+        (this._money ??= new TakenPayment()).Sent(change);
         this._payment = paymentOf(change.entrynfo);
     }
 
     protected override _ChangesTaken(record: ChangeRecord): void {
         super._ChangesTaken(record);
         record.seen = [this._payment];
+        (this._money ??= new TakenPayment()).Sent(record, this._payment);
         this._payment = paymentOf(record.entrynfo);
     }
 

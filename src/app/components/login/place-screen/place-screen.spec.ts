@@ -263,6 +263,13 @@ it('starts a new venue with its settings', async () => {
     expect(shown()).toEqual(['edit edit', 'edit reports']);
 });
 
+it('tells who took money for an order that another device had been paid for to give it back', async () => {
+    await loaded();
+    const Tell = vi.spyOn(TestBed.inject(alertService), 'Tell').mockResolvedValue();
+    data.place!.OnPaidTwice.next(Object.assign(new Ticket(null, data), { orderno: '20270101-26' }));
+    expect(Tell).toHaveBeenCalledExactlyOnceWith('Ya estaba pagada', expect.stringContaining('la comanda #26'));
+});
+
 it('shows the time as it passes', async () => {
     vi.setSystemTime(new Date(2027, 0, 1, 21, 7, 59));
     await loaded();

@@ -9,6 +9,7 @@ import { toastService } from '../../../modules/common/toast-service';
 import { IonMenu, IonMenuButton } from '../../../modules/common/toolkit';
 import { dataService } from '../../../modules/data-service';
 import type { Place } from '../../../modules/model/place';
+import type { Ticket } from '../../../modules/model/ticket';
 import { isEdited } from '../../../modules/model/ticket-copy';
 import type { User } from '../../../modules/model/user';
 import { printService } from '../../../modules/print-service';
@@ -92,6 +93,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         this.Follow(merge(this._sync.OnRefreshStage, this._sync.OnRefreshPercent), () => this._gate.Check());
         this.Follow(merge(this.view.OnViewChanged, this.view.OnOnline, this.view.OnTheme));
         for (const shown of [place, user]) if (shown) this.Follow(shown.OnRefresh);
+        if (place) this.Follow(place.OnPaidTwice, ticket => this._tellPaidTwice(ticket));
         this.Follow(
             this._data.Clock.OnOneSecondTick.pipe(
                 map(() => this._time),
@@ -143,6 +145,14 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     get View(): 'LOADING' | 'VIEW' | 'EDIT' | 'CART' | null {
         return this.IsLoading ? 'LOADING' : this.view.Mode;
+    }
+
+    /** The money has to go back, and only who took it can give it back. */
+    private _tellPaidTwice({ OrderNo }: Ticket): Promise<void> {
+        return this._alert.Tell(
+            this.tr('@ticket_paid_meanwhile_title'),
+            this.tr('@ticket_paid_twice', [OrderNo ?? '']),
+        );
     }
 
     private _onLoaded(): void {

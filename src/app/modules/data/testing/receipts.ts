@@ -13,6 +13,8 @@ export class Receipts {
             if (at < 0) this._surplus.push(`${event} ${ticket.objref}`);
             else this._due.splice(at, 1);
         });
+        // These people look after their money: nobody is told to give a payment back.
+        place.OnPaidTwice.subscribe(({ objref }) => this._surplus.push(`OnPaidTwice ${objref}`));
     }
 
     /** Somebody has taken the money for a ticket, and sends it next. */
