@@ -238,7 +238,7 @@ it('a file that is no picture changes nothing', async () => {
     await page
         .getByTestId('image-fileupload-file')
         .setInputFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer });
-    await page.getByTestId('controls-photo').locator('img[src$="croquettes.svg"]').waitFor();
+    await page.getByTestId('controls-photo').locator('img[src$="product.png"]').waitFor();
     expect(await page.getByTestId('cropper-submit').count()).toBe(0);
 });
 
