@@ -1,3 +1,4 @@
+import { compareTexts } from '../../../modules/common/compare-texts';
 import type { PlaceArea } from '../../../modules/model/place-area';
 
 /** The picture that stands for an area where it can be chosen. `back` also frames it. */
@@ -22,8 +23,5 @@ export function areaPhoto(area: PlaceArea, name: string, { back, text }: AreaAva
 
 /** Areas that can be chosen, by their names; one that is new has none yet. */
 export function validAreas(areas: readonly PlaceArea[]): readonly PlaceArea[] {
-    const name = (area: PlaceArea) => area.name ?? '';
-    return areas
-        .filter(area => area.IsValid)
-        .sort((one, other) => (name(one) < name(other) ? -1 : Number(name(one) > name(other))));
+    return areas.filter(area => area.IsValid).sort((one, other) => compareTexts(one.name, other.name));
 }

@@ -1,4 +1,5 @@
 import { Directive, EventEmitter, Input, Output, inject } from '@angular/core';
+import { compareTexts } from '../../../modules/common/compare-texts';
 import { languageSupport } from '../../../modules/common/language-support';
 import { dataService } from '../../../modules/data-service';
 import type { Extra } from '../../../modules/model/extra';
@@ -49,7 +50,5 @@ export abstract class TimedTab<T extends Offer | Extra> extends languageSupport 
 }
 
 function byName(one: Offer | Extra, other: Offer | Extra): number {
-    const [name, next] = [one.name ?? '', other.name ?? ''];
-    if (name !== next) return name < next ? -1 : 1;
-    return Number(one.created) - Number(other.created);
+    return compareTexts(one.name, other.name) || Number(one.created) - Number(other.created);
 }

@@ -1,3 +1,4 @@
+import { compareTexts } from '../../../../modules/common/compare-texts';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductSelect } from '../../../../modules/model/product-select';
@@ -27,8 +28,7 @@ export function findProducts({ products }: Place, text: string | null): Found<Pr
         ...product.directs.filter(select => select.IsValid && select.IsAvailable),
     ]);
     const { matches, exact } = find(items, ({ code }) => code, text);
-    const byCode = (one: string | null, other: string | null) => (one! < other! ? -1 : Number(one! > other!));
-    return { matches: [...matches].sort((one, other) => byCode(one.code, other.code)), exact };
+    return { matches: [...matches].sort((one, other) => compareTexts(one.code, other.code)), exact };
 }
 
 export function findTables({ tables }: Place, text: string | null): Found<QrCode> {

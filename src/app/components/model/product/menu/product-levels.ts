@@ -1,14 +1,12 @@
+import { compareTexts } from '../../../../modules/common/compare-texts';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductSelect } from '../../../../modules/model/product-select';
 
-/** By character codes, as the catalogue's names are sorted everywhere. */
-const byName = (one: Product, other: Product) => ((one.name ?? '') < (other.name ?? '') ? -1 : 1);
-
 /** Products as their house has sorted them; templates and then items of the shared catalogue follow, by their names. */
 export function compareProducts(one: Product, other: Product): number {
     const kind = ({ IsCatalog, IsGeneric }: Product) => (IsCatalog ? 2 : IsGeneric ? 1 : 0);
-    return kind(one) - kind(other) || (kind(one) ? byName(one, other) : one.sort - other.sort);
+    return kind(one) - kind(other) || (kind(one) ? compareTexts(one.name, other.name) : one.sort - other.sort);
 }
 
 /** What somebody chooses from at one place of the menu: the top, a group, or a product with ready-made choices. */

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, Input, signal } from '@angular/core';
+import { compareTexts } from '../../../../modules/common/compare-texts';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { AreaDraft } from '../../../../modules/floor/area-draft';
 import { ITEM_TYPES, ItemType, itemPhoto } from '../../../../modules/floor/floor-items';
@@ -31,9 +32,7 @@ export class UiAreaItems extends languageSupport {
     }
 
     get AreaItems(): readonly DrawItem[] {
-        return [...this.draft.items].sort((one, other) =>
-            one.type! < other.type! ? -1 : Number(one.type! > other.type!),
-        );
+        return [...this.draft.items].sort((one, other) => compareTexts(one.type, other.type));
     }
 
     ItemSize(type: ItemType): number {

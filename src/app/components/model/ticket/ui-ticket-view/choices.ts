@@ -1,3 +1,4 @@
+import { compareTexts } from '../../../../modules/common/compare-texts';
 import type { PayAccount } from '../../../../modules/model/pay-account';
 import type { Place } from '../../../../modules/model/place';
 import { type QrCode, byNumber } from '../../../../modules/model/qr-code';
@@ -9,8 +10,7 @@ export interface Choice<T = PayAccount | QrCode | null> {
 
 export function accountChoices(place: Place, nameless: string): Choice<PayAccount>[] {
     const open = place.payaccounts.filter(account => account.IsValid && !account.IsBlocked);
-    const name = (account: PayAccount) => account.name ?? '';
-    const sorted = open.sort((one, other) => Number(name(one) > name(other)) - Number(name(one) < name(other)));
+    const sorted = open.sort((one, other) => compareTexts(one.name, other.name));
     return sorted.map(value => ({ value, text: value.name || nameless }));
 }
 

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
+import { compareTexts } from '../../../../../modules/common/compare-texts';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import { dataService } from '../../../../../modules/data-service';
 import { DataList } from '../../../../../modules/model/data-list';
@@ -88,9 +89,6 @@ export class TabWaiter extends languageSupport {
     }
 }
 
-/** Whoever has no name yet comes first; names go by character codes. */
 function byName(one: Waiter, other: Waiter): number {
-    const [name, next] = [one.user?.fullname ?? '', other.user?.fullname ?? ''];
-    if (name !== next) return name < next ? -1 : 1;
-    return Number(one.created) - Number(other.created);
+    return compareTexts(one.user?.fullname, other.user?.fullname) || Number(one.created) - Number(other.created);
 }
