@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, Input, ViewChild, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, Input, ViewChild, signal } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import type { Offer } from '../../../../modules/model/offer';
 import { OfferPeriod } from '../../../../modules/model/offer-period';
@@ -40,6 +40,10 @@ export class UiOfferEdit extends TimedEditor<Offer> {
     @Input({ required: true }) offer!: Offer;
 
     @ViewChild(UiProductSelect) private readonly _picker?: UiProductSelect;
+    /** The last group's opens below the edge of a phone. */
+    @ViewChild('menu') protected set _opened(menu: ElementRef<HTMLElement> | undefined) {
+        menu?.nativeElement.scrollIntoView({ block: 'nearest' });
+    }
     readonly OfferForm = new FormGroup({
         ...this.controls,
         ismenu: new FormControl(false, { nonNullable: true }),
