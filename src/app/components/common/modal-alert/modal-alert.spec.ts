@@ -54,13 +54,13 @@ it('lets a button rest until the value will do', () => {
 
 it('starts in its field, from which Enter gives the first answer once that will do', async () => {
     const handler = vi.fn();
-    const inputs = [{ type: 'number', name: 'tables' }];
-    const check = ({ tables }: AlertData) => Number(tables) > 0;
+    const inputs = [{ type: 'number', name: 'tables', value: 5 }];
+    const check = ({ tables }: AlertData) => Number(tables) > 9;
     const dialog = open({ inputs, buttons: [{ text: 'OK', check, handler }, { text: 'No' }] });
     document.body.append(page);
     dialog.ionViewDidEnter();
     const field = page.querySelector('input')!;
-    await vi.waitFor(() => expect(document.activeElement).toBe(field));
+    await vi.waitFor(() => expect([document.activeElement, field.selectionEnd]).toEqual([field, field.value.length]));
     const enter = () => field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
     enter();
     expect(handler).not.toHaveBeenCalled();

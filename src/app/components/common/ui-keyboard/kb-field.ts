@@ -91,8 +91,12 @@ export abstract class KbField implements ControlValueAccessor {
         return true;
     }
 
+    /** What stands there is typed over. */
     SetFocus(): void {
-        setTimeout(() => this._native?.focus());
+        setTimeout(() => {
+            this._native?.focus();
+            this._native?.select();
+        });
     }
 
     writeValue(value: FieldValue): void {
