@@ -7,6 +7,7 @@ const bar = journey();
 it.each([
     ['', '/index', 'index-page'],
     ['zbo-webapp/', '/index', 'index-page'],
+    ['nobody/knows?lang=en', '/index?lang=en', 'index-page'],
     ['zbo-webapp/index?lang=en', '/index?lang=en', 'index-page'],
     ['zbo-webapp/update', '/update', 'update-page'],
     ['zbo-webapp/qr-access?code=A1%262', '/qr-access?code=A1%262', 'access-page'],

@@ -47,6 +47,8 @@ export const routes: Routes = [
     ),
     screens('on-payment', () => import('./pages/on-payment/on-payment-page.module').then(m => m.OnPaymentPageModule)),
     ...developmentRoutes,
+    // A mistyped address would never get past the first picture.
+    { path: '**', redirectTo: 'index' },
 ];
 
 @NgModule({ imports: [RouterModule.forRoot(routes)], exports: [RouterModule] })
