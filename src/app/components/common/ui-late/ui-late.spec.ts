@@ -1,6 +1,6 @@
 import { Component, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { UiLate } from './ui-late';
 
 @Component({ template: 'here' })
@@ -19,4 +19,16 @@ it('says that a screen is on its way while its code takes long to load', async (
     arrive(Screen);
     await expect.poll(() => page.parentElement!.textContent).toContain('here');
     expect(status()).toBeNull();
+});
+
+it('says nothing of what nobody waits for', async () => {
+    const fixture = TestBed.createComponent(UiLate);
+    fixture.componentRef.setInput('load', () => new Promise(() => undefined));
+    fixture.componentRef.setInput('quiet', '');
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    fixture.detectChanges();
+    await vi.advanceTimersByTimeAsync(5000);
+    fixture.detectChanges();
+    expect(fixture.nativeElement.querySelector('[role=status]')).toBeNull();
 });

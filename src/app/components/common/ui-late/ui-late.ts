@@ -9,6 +9,7 @@ import {
     Output,
     Type,
     ViewContainerRef,
+    booleanAttribute,
     reflectComponentType,
     signal,
     viewChild,
@@ -50,6 +51,8 @@ export class UiLate extends languageSupport implements OnInit, OnChanges {
     @Input() inputs: Readonly<Record<string, unknown>> = {};
     /** What to do at the screen's events, by their names. */
     @Input() outputs: Readonly<Record<string, (event: never) => unknown>> = {};
+    /** Nobody waits for it. */
+    @Input({ transform: booleanAttribute }) quiet = false;
 
     @Output() readonly onReady = new EventEmitter<void>();
 
@@ -72,7 +75,7 @@ export class UiLate extends languageSupport implements OnInit, OnChanges {
     }
 
     private async _open(): Promise<void> {
-        const waiting = this.Later(LATE_MS, () => this.isLate.set(true));
+        const waiting = this.Later(LATE_MS, () => this.isLate.set(!this.quiet));
         const type = await insist(this.load);
         waiting.unsubscribe();
         this.isLate.set(false);
