@@ -267,7 +267,8 @@ describe('the kitchen gets the slip of a guest', () => {
 
         // Who puts one that waits for its payment together with a known one has told all of it.
         const waiting = await order(guest);
-        const coffee = { ticket: waiting.objid, product: bar.product, status: 'AC', flags: '1000000' };
+        await bar.waiter.catchUp();
+        const coffee = { ticket: waiting.objid, product: bar.product, status: 'AC', flags: '1000000', charge: '2.50' };
         await bar.waiter.sync(
             update('TICKET', waiting.objid, { status: 'AC', flags: '10000' }),
             insert('TICKETPRODUCT', coffee),

@@ -41,21 +41,24 @@ export function takeNewUnits(ticket: Ticket, store: Store): void {
 }
 
 /**
- * Where payment comes first, staff who put an order that waits for its money together with a known one tell all of it
- * themselves.
+ * Where payment comes first, the device of staff that takes the money for an order, or puts it together with a known one,
+ * tells all that it has heard of until then. What came since is still to be told.
  */
 export function forgetTold(
     changed: readonly { table: TableName; objid: string; before: Row | null }[],
     caller: Caller,
     store: Store,
+    until: number,
 ): void {
-    const isTold = (ticket: Row | null) => TicketFlags.has(ticket?.flags as string, 'NewTicketPrinted');
     for (const { table, objid, before } of changed) {
         if (!before || (table !== 'TICKET' && table !== 'TICKETPRODUCT')) continue;
         const ticket = store.get('TICKET', store.ticketOf(table, objid));
-        if (!isTold(ticket) || isTaken(ticket) || !isStaff(caller.roleAt(ticket!.place as string))) continue;
+        if (!isKnown(ticket) || !isStaff(caller.roleAt(ticket!.place as string))) continue;
         if (!Number(optionOf(store, ticket!.place as string, 'optionPrePayment'))) continue;
-        if (table === 'TICKET' && !isTold(before)) forgetNewUnits(store, objid);
+        if (table === 'TICKET' && !isKnown(before)) forgetNewUnits(store, objid, until);
         if (table === 'TICKETPRODUCT' && before.ticket !== ticket!.objid) forgetNewUnit(store, objid);
     }
 }
+
+const isKnown = (ticket: Row | null): boolean =>
+    isTaken(ticket) || TicketFlags.has(ticket?.flags as string, 'NewTicketPrinted');

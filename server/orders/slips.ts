@@ -31,10 +31,7 @@ export function printNewUnits(ticket: Ticket, services: Services): void {
     const units = ticket.products.filter(({ objid, status }) => status === 'AC' && waiting.has(objid!));
     // Its order was cancelled or merged while they came onto it: they are told where it stands again.
     if (units.length && ticket.IsRecent && !ticket.IsValid) return;
-    // Where payment comes first, the device of staff that takes the money prints what it was paid for.
-    const isPrinted = ticket.place!.IsPrepay && ticket.IsPaid && !ticket.transaction;
-    const isDue = !isPrinted && ticket.IsValid && ticket.IsRecent;
-    if (isDue && !printSlips(ticket, units, services)) return;
+    if (ticket.IsValid && ticket.IsRecent && !printSlips(ticket, units, services)) return;
     forgetNewUnits(store, id);
 }
 

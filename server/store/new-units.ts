@@ -8,7 +8,9 @@ export interface NewUnit {
 }
 
 export function noteNewUnit(store: Store, unit: string): void {
-    store.sql(`INSERT OR IGNORE INTO new_unit VALUES (?, 0)`).run(Number(unit));
+    store
+        .sql(`INSERT OR IGNORE INTO new_unit SELECT objid, 0, stamp FROM TICKETPRODUCT WHERE objid = ?`)
+        .run(Number(unit));
 }
 
 export function newUnits(store: Store, ticket: string): NewUnit[] {
@@ -36,9 +38,10 @@ export function forgetNewUnit(store: Store, unit: string): void {
     store.sql(`DELETE FROM new_unit WHERE unit = ?`).run(Number(unit));
 }
 
-export function forgetNewUnits(store: Store, ticket: string): void {
-    const sql = `DELETE FROM new_unit WHERE unit IN (SELECT objid FROM TICKETPRODUCT WHERE ticket = ?)`;
-    store.sql(sql).run(Number(ticket));
+/** All of a ticket, or those that a device had heard of until a stamp. */
+export function forgetNewUnits(store: Store, ticket: string, until = Infinity): void {
+    const sql = `DELETE FROM new_unit WHERE ordered <= ? AND unit IN (SELECT objid FROM TICKETPRODUCT WHERE ticket = ?)`;
+    store.sql(sql).run(until, Number(ticket));
 }
 
 /** The tickets with units that nobody has a slip of yet. */

@@ -36,6 +36,7 @@ const MIGRATIONS = [
      CREATE TABLE checkout (id TEXT PRIMARY KEY, until INTEGER NOT NULL, json TEXT NOT NULL) WITHOUT ROWID;`,
     `ALTER TABLE guest_order ADD COLUMN priced INTEGER NOT NULL DEFAULT 0;`,
     `CREATE TABLE new_unit (unit INTEGER PRIMARY KEY, accepted INTEGER NOT NULL);`,
+    `ALTER TABLE new_unit ADD COLUMN ordered INTEGER NOT NULL DEFAULT 0;`,
 ];
 
 export function migrate(db: Database): void {
