@@ -321,6 +321,20 @@ describe('cached rows', () => {
         expect([...device.disk.values.keys()].filter(key => key.includes('#'))).toHaveLength(1);
     });
 
+    it('reads what an older version has stored, each piece in one text', async () => {
+        const { values } = device.disk;
+        const key = 'zbo-stored-ddbb_place_7';
+        const pieces = [many(1, 1000), many(1001, 300)].map((rows, id) => {
+            values.set(`${key}#${id}`, JSON.stringify(rows));
+            return { id: `${id}`, rows: rows.length };
+        });
+        values.set(key, JSON.stringify({ owner: null, timestamp: T1, pieces, merged: 1300 }));
+        expect((await store.LoadPlaceData('7'))?.updates).toEqual(many(1, 1300));
+        await store.SavePlaceData('7', [row(1301)], T2);
+        await restart();
+        expect((await store.LoadPlaceData('7'))?.updates).toEqual(many(1, 1301));
+    });
+
     it('leaves the state before or after, whenever the run is cut off', async () => {
         await store.LoadPlaceData('7');
         await store.SavePlaceData('7', many(1, 2500, { status: 'AC' }), T1);

@@ -18,6 +18,8 @@ interface Manifest {
 interface Piece {
     readonly id: string;
     readonly rows: number;
+    /** How many texts its rows stand in; absent in what an older version has stored as one. */
+    readonly texts?: number;
 }
 
 export interface CacheRecord<Row = CachedRow> {
@@ -26,6 +28,8 @@ export interface CacheRecord<Row = CachedRow> {
 }
 
 const PIECE_ROWS = 1000;
+/** Browsers clear each text of more than 128 KB away on its own, and the page waits until all are gone. */
+const TEXT_ROWS = 200;
 const READ_PIECES = 4;
 const SMALL_PIECES = 32;
 const SPARE_ROWS = 5000;
@@ -86,17 +90,11 @@ export class RowCache {
             console.warn(`[STORAGE] '${this.key}' was not loaded; its rows are not saved`);
             return false;
         }
-        // The place in the queue is taken before the copying, so that saves end in the order of their calls.
-        const turn = this._values.Lock._AddCompleted(this.key);
-        const pieces = cut(rows);
-        await turn;
         try {
-            return await this._append(await pieces, timestamp);
+            return await this._values.Lock.Hold(this.key, () => this._append(rows, timestamp));
         } catch (error) {
             console.error(`[STORAGE] could not save '${this.key}'`, error);
             return false;
-        } finally {
-            this._values.Lock._DelCompleted(this.key);
         }
     }
 
@@ -121,12 +119,11 @@ export class RowCache {
         this._saves = 'refused';
     }
 
-    private async _append(texts: readonly PieceText[], timestamp: string): Promise<boolean> {
+    private async _append(rows: readonly CachedRow[], timestamp: string): Promise<boolean> {
         // A purge or a failed save came in between.
         if (this._saves === 'refused') return false;
         const before = this._saves === 'continue' ? this._stored : null;
-        const rows = texts.reduce((sum, piece) => sum + piece.rows, 0);
-        const saved = await this._replace(before?.pieces ?? [], texts, timestamp, before?.merged ?? rows);
+        const saved = await this._replace(before?.pieces ?? [], rows, timestamp, before?.merged ?? rows.length);
         if (!saved) {
             // What is stored stays whole; going on would leave a gap in it.
             this._refuse();
@@ -137,25 +134,34 @@ export class RowCache {
         return true;
     }
 
-    /** Makes `kept` and the new pieces the cache, and removes what no longer counts. */
+    /** Makes `kept` and pieces with the rows the cache, and removes what no longer counts. */
     private async _replace(
         kept: readonly Piece[],
-        texts: readonly PieceText[],
+        rows: readonly CachedRow[],
         timestamp: string,
         merged: number,
     ): Promise<boolean> {
-        const added = texts.map(({ rows }) => ({ id: uuidv4(), rows }));
+        // Without rows there is one empty piece: it is the last piece that brings the manifest along.
+        const parts = rows.length ? cut(rows, PIECE_ROWS) : [rows];
+        const added = parts.map(part => ({
+            id: uuidv4(),
+            rows: part.length,
+            texts: Math.ceil(part.length / TEXT_ROWS),
+        }));
         const manifest: Manifest = { owner: this._owner, timestamp, pieces: [...kept, ...added], merged };
-        for (let at = 0; at < texts.length; at++) {
-            const entries: [string, string][] = [[this._pieceKey(added[at]), texts[at].text]];
-            if (at === texts.length - 1) entries.push([this.key, JSON.stringify(manifest)]);
+        const slice = new TimeSlice();
+        for (let at = 0; at < parts.length; at++) {
+            const keys = this._keysOf([added[at]]);
+            const entries = cut(parts[at], TEXT_ROWS).map((part, text) => [keys[text], JSON.stringify(part)] as const);
+            if (at === parts.length - 1) entries.push([this.key, JSON.stringify(manifest)]);
+            await slice.Rest();
             if (await this._values.Write(this.key, entries)) continue;
-            await this._values.Remove(added.map(piece => this._pieceKey(piece)));
+            await this._values.Remove(this._keysOf(added));
             return false;
         }
         const old = this._stored?.pieces?.filter(piece => !kept.includes(piece)) ?? [];
         this._stored = manifest;
-        if (old.length) await this._values.Remove(old.map(piece => this._pieceKey(piece)));
+        if (old.length) await this._values.Remove(this._keysOf(old));
         return true;
     }
 
@@ -169,8 +175,8 @@ export class RowCache {
         const rows = await this._read(pieces.slice(from));
         if (!rows) return this._refuse();
         const list = await rows.List(new TimeSlice());
-        const texts = await cut(from === 0 ? list : [...rows.Deleted, ...list]);
-        await this._replace(pieces.slice(0, from), texts, timestamp, from === 0 ? list.length : merged);
+        const left = from === 0 ? list : [...rows.Deleted, ...list];
+        await this._replace(pieces.slice(0, from), left, timestamp, from === 0 ? list.length : merged);
     }
 
     private async _read(pieces: readonly Piece[]): Promise<MergedRows | null> {
@@ -192,35 +198,25 @@ export class RowCache {
     }
 
     private _fetch(pieces: readonly Piece[], from: number): Promise<(string | null)[]> {
-        return this._values.Read(pieces.slice(from, from + READ_PIECES).map(piece => this._pieceKey(piece)));
+        return this._values.Read(this._keysOf(pieces.slice(from, from + READ_PIECES)));
     }
 
     /** Removes pieces that a cut-off save left behind. */
     private async _sweep(): Promise<void> {
-        const counted = new Set(this._stored?.pieces?.map(piece => this._pieceKey(piece)));
+        const counted = new Set(this._keysOf(this._stored?.pieces ?? []));
         const isLeft = (key: string) => key.startsWith(`${this.key}#`) && !counted.has(key);
         const left = (await this._values.Keys()).filter(isLeft);
         if (left.length) await this._values.Remove(left);
     }
 
-    private _pieceKey(piece: Piece): string {
-        return `${this.key}#${piece.id}`;
+    private _keysOf(pieces: readonly Piece[]): string[] {
+        return pieces.flatMap(({ id, texts }) => {
+            const key = `${this.key}#${id}`;
+            return texts === undefined ? [key] : Array.from({ length: texts }, (_, at) => `${key}.${at}`);
+        });
     }
 }
 
-interface PieceText {
-    readonly text: string;
-    readonly rows: number;
-}
-
-async function cut(rows: readonly CachedRow[]): Promise<PieceText[]> {
-    const texts: PieceText[] = [];
-    const slice = new TimeSlice();
-    // Without rows there is one empty piece: it is the last piece that brings the manifest along.
-    for (let at = 0; at === 0 || at < rows.length; at += PIECE_ROWS) {
-        const part = rows.slice(at, at + PIECE_ROWS);
-        texts.push({ text: JSON.stringify(part), rows: part.length });
-        await slice.Rest();
-    }
-    return texts;
+function cut(rows: readonly CachedRow[], size: number): (readonly CachedRow[])[] {
+    return Array.from({ length: Math.ceil(rows.length / size) }, (_, at) => rows.slice(at * size, (at + 1) * size));
 }
