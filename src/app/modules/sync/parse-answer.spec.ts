@@ -34,7 +34,7 @@ it.each([0, 1, 20_000])('gives what a parser gives at one go, also with %i rows 
 });
 
 it('parses a large answer in small steps, also behind a row longer than a step', async () => {
-    const tickets = Array.from({ length: 30_000 }, (_, at) => `${at}`);
+    const tickets = Array.from({ length: 60_000 }, (_, at) => `${at}`);
     const updates = [
         { table: 'PLACE', objid: '1', tickets },
         ...tickets.map(objid => ({ table: 'TICKET', objid, comments: 'x'.repeat(50) })),

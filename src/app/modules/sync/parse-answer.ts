@@ -1,7 +1,7 @@
 import { TimeSlice } from '../store/time-slice';
 
-/** Bytes that are parsed at one go. Larger texts take longer to get their memory than to be parsed. */
-const PIECE = 100_000;
+/** Bytes that are parsed at one go, in a few milliseconds. Many small texts take a browser longer to clear away. */
+const PIECE = 400_000;
 /** Between two rows. Within a value the quotes would be escaped, so this never stands there. */
 const NEXT_ROW = new TextEncoder().encode('},{"table":"');
 const [OPEN, CLOSE, COMMA] = new TextEncoder().encode('[],');
@@ -25,10 +25,11 @@ async function parse<Name extends string, T extends Record<Name, unknown[]>>(
     const pieces: unknown[][] = [];
     let head = '';
     let size = PIECE;
-    let bytes: Uint8Array = new Uint8Array();
+    const waiting = new WaitingBytes();
     for await (const arrived of piecesOf(reader)) {
-        bytes = joined(bytes, arrived);
-        while (bytes.length > size) {
+        waiting.Add(arrived);
+        while (waiting.Length > size) {
+            const bytes = waiting.Bytes;
             const end = endOfRows(bytes.subarray(0, size));
             if (end < 0) {
                 // A venue names all its tickets in one row, which may be longer than a piece.
@@ -49,13 +50,13 @@ async function parse<Name extends string, T extends Record<Name, unknown[]>>(
                 rows = rows.slice(begin);
             }
             bytes[end] = OPEN;
-            bytes = bytes.subarray(end);
+            waiting.Drop(end);
             size = PIECE;
             pieces.push(JSON.parse(rows) as unknown[]);
             await slice.Rest();
         }
     }
-    const answer = JSON.parse(head + decoder.decode(bytes)) as T;
+    const answer = JSON.parse(head + decoder.decode(waiting.Bytes)) as T;
     return pieces.length ? { ...answer, [list]: pieces[0].concat(...pieces.slice(1), answer[list]) } : answer;
 }
 
@@ -66,12 +67,34 @@ async function* piecesOf(reader: ReadableStreamDefaultReader<Uint8Array>): Async
     }
 }
 
-function joined(one: Uint8Array, other: Uint8Array): Uint8Array {
-    if (!one.length) return other;
-    const all = new Uint8Array(one.length + other.length);
-    all.set(one);
-    all.set(other, one.length);
-    return all;
+/** What has arrived and is not parsed yet. All pieces pass through the same memory: new memory for each costs more. */
+class WaitingBytes {
+    private _memory = new Uint8Array();
+    private _length = 0;
+
+    get Length(): number {
+        return this._length;
+    }
+
+    get Bytes(): Uint8Array {
+        return this._memory.subarray(0, this._length);
+    }
+
+    Add(arrived: Uint8Array): void {
+        const length = this._length + arrived.length;
+        if (length > this._memory.length) {
+            const larger = new Uint8Array(2 * length);
+            larger.set(this.Bytes);
+            this._memory = larger;
+        }
+        this._memory.set(arrived, this._length);
+        this._length = length;
+    }
+
+    Drop(count: number): void {
+        this._memory.copyWithin(0, count, this._length);
+        this._length -= count;
+    }
 }
 
 /** Where the last row ends that is here as a whole, with another one behind it; -1 when there is none. */
