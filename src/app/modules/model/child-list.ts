@@ -48,19 +48,26 @@ export class ChildList {
     }
 
     private _order(): readonly DataObject[] {
+        if (this._isRising()) return [...this._byKey.values()];
         const numbered: [number, DataObject][] = [];
         const others: DataObject[] = [];
-        let sorted = true;
         for (const [key, child] of this._byKey) {
             const id = Number(key);
-            if (Number.isNaN(id)) {
-                others.push(child);
-                continue;
-            }
-            if (numbered.length && numbered[numbered.length - 1][0] > id) sorted = false;
-            numbered.push([id, child]);
+            if (Number.isNaN(id)) others.push(child);
+            else numbered.push([id, child]);
         }
-        if (!sorted) numbered.sort((one, other) => one[0] - other[0]);
+        numbered.sort((one, other) => one[0] - other[0]);
         return [...numbered.map(([, child]) => child), ...others];
+    }
+
+    /** The rows of a load come in order: its many lists need no sorting. */
+    private _isRising(): boolean {
+        let last = -1;
+        for (const key of this._byKey.keys()) {
+            const id = Number(key);
+            if (!(id > last)) return false;
+            last = id;
+        }
+        return true;
     }
 }

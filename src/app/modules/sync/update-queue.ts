@@ -6,8 +6,11 @@ import type { MainClock } from './main-clock';
 import { RowLanes } from './row-lanes';
 import { Prioritize, Recents } from './update-priority';
 
-/** The page is never held for longer; half of it is left for the last row and for the refresh that may follow. */
-const SLICE_MS = 25;
+/**
+ * The page is never held for more than four times as long: the last row, the refresh that may follow, and the browser's own
+ * clearing up of memory come on top.
+ */
+const SLICE_MS = 12;
 /** During the first load the screens redraw no more often than the clock ticks. */
 const REDRAW_MS = 250;
 /** Rows below this priority are active: what a venue needs to work. */
