@@ -454,3 +454,21 @@ it('a unit that waits for its refund is owed once more when somebody who had not
     const owed = bar.owner.all('TICKETPRODUCT').filter(({ status }) => status === 'UN');
     expect(owed.map(unit => unit.ticket)).toEqual(expect.arrayContaining([id, ticket]));
 });
+
+it('who starts anew from older rows hears that a unit which was moved away stayed on its paid order', async () => {
+    const { id, units } = await openOrder();
+    const other = await openOrder();
+    const flags = { flags: '1000100' };
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
+    );
+    await bar.owner.catchUp();
+    const { timestamp } = bar.owner;
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], { ticket: other.id, ...flags }));
+    bar.owner.timestamp = timestamp;
+    const rows = await bar.owner.catchUp();
+    expect(rows.find(({ objid, table }) => table === 'TICKETPRODUCT' && objid === units[0])).toMatchObject({
+        ticket: id,
+    });
+});

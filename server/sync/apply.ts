@@ -145,6 +145,8 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
     const values = rules.prepare(keepFinal(before, allowed), before, change, work);
     if (before) {
         if (!unchanged(before, values)) store.update(table, before.objid, values);
+        // Who starts anew puts what was sent on top of older rows, and has to hear that it did not count.
+        else store.touch(table, before.objid);
         return same(before);
     }
     const row = rules.insert?.(values, uuid, work) ?? store.insert(table, values, { uuid, maker: caller.session });
