@@ -1,5 +1,7 @@
+import { Injector, runInInjectionContext } from '@angular/core';
 import { expect, it, vi } from 'vitest';
-import { AlertModalController } from './alert-service';
+import { AlertData, AlertDetail, AlertModalController, AlertOptions, alertService } from './alert-service';
+import { languageService } from './language-service';
 import { overlayService } from './overlay-service';
 
 function dialog(create: () => Promise<unknown>): AlertModalController {
@@ -27,4 +29,31 @@ it('lets nobody wait for a dialog that can not be shown', async () => {
     const closed = alert.onDidDismiss();
     await alert.present();
     expect((await closed).data).toBeUndefined();
+});
+
+it.each([
+    ['Accept', '12'],
+    ['Cancel', null],
+    [null, null],
+])('gives what the pressed button makes of the fields: %s', async (pressed, answer) => {
+    const Dialog = async (_name: string, { componentProps }: { componentProps: { options: AlertOptions } }) => {
+        let close!: (detail: AlertDetail) => void;
+        const closed = new Promise<AlertDetail>(resolve => (close = resolve));
+        const { buttons } = componentProps.options;
+        const press = () => buttons!.find(({ text }) => text === pressed)!.handler!({ amount: 12 });
+        const present = async () => void (pressed ? press() : close({}));
+        return { present, dismiss: async (data: unknown) => close({ data }), onDidDismiss: () => closed };
+    };
+    const injector = Injector.create({
+        providers: [
+            { provide: overlayService, useValue: { Dialog } },
+            { provide: languageService, useValue: {} },
+        ],
+    });
+    const alert = runInInjectionContext(injector, () => new alertService());
+    const choices = [
+        { text: 'Accept', answer: ({ amount }: AlertData) => String(amount) },
+        { text: 'Cancel', answer: () => null },
+    ];
+    expect(await alert.Choose({ header: 'How much?' }, choices)).toBe(answer);
 });

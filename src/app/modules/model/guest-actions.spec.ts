@@ -17,11 +17,6 @@ beforeEach(() => {
     bar = openBar();
 });
 
-const option = (opkey: string, value: string) => {
-    bar.data.Apply({ table: 'PLACEOPT', objid: `9${opkey.length}`, place: '1', opkey, value });
-    bar.data.Apply({ table: 'PLACE', objid: '1', status: 'AC', options: [`9${opkey.length}`] });
-};
-
 async function ordered(price: number): Promise<Ticket> {
     const ticket = bar.order(bar.sell(price));
     placeGuestOrder(ticket);
@@ -56,7 +51,7 @@ it.each([
     ['0', 'AC'],
     ['1', 'PR'],
 ])('a payment that is called off can be made in another way (paying first: %s)', async (prepay, status) => {
-    option('optionPrePayment', prepay);
+    bar.configure({ optionPrePayment: prepay });
     const ticket = await ordered(5);
     const request = askPayment(ticket, bar.data.session, 'PAYCASH')!;
     expect([ticket.status, ticket.IsToPay]).toEqual(['PP', true]);
@@ -85,7 +80,7 @@ it('an order that was refused can be changed in all it says', async () => {
 });
 
 it('an order that waits for its payment is found again, until its guest gives it up', async () => {
-    option('optionPrePayment', '1');
+    bar.configure({ optionPrePayment: '1' });
     const ticket = await ordered(5);
     const table = ticket.qrcode!;
     table.AddTicket(ticket);

@@ -12,11 +12,8 @@ import { GuestScreen } from './guest-screen';
 
 /** A table of a venue whose waiters come to the tables. */
 async function sitDown() {
-    const { data } = openBar();
-    data.Apply(
-        { table: 'PLACEOPT', objid: '900', opkey: 'optionTableService', place: '1', value: '1' },
-        { table: 'PLACE', objid: '1', status: 'AC', options: ['900'] },
-    );
+    const { data, configure } = openBar();
+    configure({ optionTableService: '1' });
     data.qrcode = data.Get<QrCode>('QRCODE', '1');
     const near = { OnLeft: new Subject<void>(), Enable: vi.fn(async () => true), Disable: vi.fn(), End: vi.fn() };
     const providers = [

@@ -10,8 +10,6 @@ import { openScreen } from '../../../../testing/screen';
 import { cashAsking } from '../../model/ticket/cash-asking';
 import { UiPayment } from './ui-payment';
 
-const OPTIONS = { optionTableService: 1, optionCreditCard: 1, amountCreditCard: 10 };
-
 const asked = { AskPayment: vi.fn(async () => 'sent') };
 const cash = { AskGuest: vi.fn(async () => ({ amount: 50 }) as { amount: number } | undefined) };
 const near = { Check: vi.fn(async () => true) };
@@ -20,12 +18,7 @@ beforeEach(() => void vi.clearAllMocks());
 /** A table with a bill of 12.50 and one of 7.30. */
 async function openBills() {
     const bar = openBar();
-    const options = Object.entries(OPTIONS).map(([opkey, value], at) => {
-        const objid = String(900 + at);
-        bar.data.Apply({ table: 'PLACEOPT', objid, place: '1', opkey, value: String(value) });
-        return objid;
-    });
-    bar.data.Apply({ table: 'PLACE', objid: '1', status: 'AC', options });
+    bar.configure({ optionTableService: '1', optionCreditCard: '1', amountCreditCard: '10' });
     const bills: Ticket[] = [];
     for (const price of [12.5, 7.3]) {
         const bill = bar.order(bar.sell(price));

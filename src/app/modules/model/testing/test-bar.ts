@@ -25,6 +25,16 @@ export function openBar() {
     const place = (data.place = data.Get<Place>('PLACE', '1'));
     data.session = new Session('9', data);
 
+    /** Options of the venue, by their keys. */
+    function configure(options: Readonly<Record<string, string>>): void {
+        const ids = Object.entries(options).map(([opkey, value]) => {
+            const objid = id();
+            data.Apply({ table: 'PLACEOPT', objid, place: '1', opkey, value });
+            return objid;
+        });
+        data.Apply({ table: 'PLACE', objid: '1', status: 'AC', options: ids });
+    }
+
     /** A product of the venue with its price, and options with theirs. */
     function sell(price: number, ...options: number[]): Product {
         const [objid, category] = [id(), id()];
@@ -97,5 +107,5 @@ export function openBar() {
         }
     }
 
-    return { data, place, sell, offer, supplement, order, send };
+    return { data, place, configure, sell, offer, supplement, order, send };
 }

@@ -22,19 +22,15 @@ interface Paid {
 
 /** A till that was closed a day ago, or so many hours. */
 async function open(closed = 24, older: Ticket[] | null = []) {
-    const { data, place } = openBar();
+    const { data, place, configure } = openBar();
     data.timezone = 'UTC';
-    const options = { optionPosTerminal: data.device, optionCreditCard: '1', optionSiiEnabled: '1' };
-    const ids = Object.entries(options).map(([opkey, value], at) => {
-        data.Apply({ table: 'PLACEOPT', objid: String(50 + at), place: '1', opkey, value });
-        return String(50 + at);
-    });
+    configure({ optionPosTerminal: data.device, optionCreditCard: '1', optionSiiEnabled: '1' });
     data.Apply(
         { table: 'AUDIT', objid: '5', place: '1', created: ago(closed), cash: '0.00', auditinfo: ['6'] },
         { table: 'AUDITINFO', objid: '6', audit: '5', cash: '15.00', ticketsii_ok: '7', ticketsii_ko: '2' },
         { table: 'RASPPI', objid: '7', place: '1', status: 'ONLINE', id: 'x', printers: ['8'] },
         { table: 'PRINTER', objid: '8', status: 'AC', type: 'BAR', device: 'counter' },
-        { table: 'PLACE', objid: '1', status: 'AC', options: ids, audits: ['5'], printer: '7' },
+        { table: 'PLACE', objid: '1', status: 'AC', audits: ['5'], printer: '7' },
     );
     let next = 100;
     const pay = (price: number, { payment = 'PAYCASH', status = 'PD', hours = 1 }: Paid = {}) => {

@@ -85,7 +85,7 @@ it('shows on the next order nothing of the last, and takes off only what is on i
     expect([card('product-cana').querySelector('.count'), ticket.isopen, next.isopen]).toEqual([null, false, true]);
     await touch('product-cana');
     await touch('product-cana', '.drop');
-    expect([next.Length, ticket.Length, TestBed.inject(alertService).Ask]).toEqual([0, 2, expect.any(Function)]);
+    expect([next.Length, ticket.Length]).toEqual([0, 2]);
     expect(TestBed.inject(alertService).Ask).not.toHaveBeenCalled();
 });
 

@@ -17,28 +17,14 @@ async function open(layout: 'mobile' | 'desktop' = 'desktop', options: Record<st
     const [beer, wine] = [bar.sell(2), bar.sell(3)];
     const { data, place } = bar;
     const printer = { table: 'PRINTER', rasppi: '1', status: 'AC', width: '80', font: '12', copies: '1' } as const;
-    const keys = Object.keys(options);
+    bar.configure(options);
     data.Apply(
         { table: 'USER', objid: '1' },
         { ...printer, objid: '1', type: 'BAR', name: 'Barra', device: 'bar', oncash: '1' },
         { ...printer, objid: '2', type: 'SPC', name: 'Cerveza', device: 'beer', products: ['5'] },
         { table: 'PRINTERPRODUCT', objid: '5', printer: '2', product: beer.objid, status: 'AC' },
         { table: 'RASPPI', objid: '1', place: '1', status: 'ONLINE', id: 'BAR-1', printers: ['1', '2'] },
-        ...keys.map((opkey, at) => ({
-            table: 'PLACEOPT' as const,
-            objid: `6${at}`,
-            place: '1',
-            opkey,
-            value: options[opkey],
-        })),
-        {
-            table: 'PLACE',
-            objid: '1',
-            status: 'AC',
-            user: '1',
-            printer: '1',
-            options: keys.map((_key, at) => `6${at}`),
-        },
+        { table: 'PLACE', objid: '1', status: 'AC', user: '1', printer: '1' },
     );
     const Available = vi.fn(async (_place: string, id: string) =>
         id === 'taken' ? false : id === 'lost' ? null : true,

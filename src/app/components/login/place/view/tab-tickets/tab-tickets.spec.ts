@@ -53,8 +53,6 @@ beforeEach(async () => {
     for (const ticket of Object.values(tickets)) await bar.send(ticket);
 });
 
-afterEach(() => vi.unstubAllGlobals());
-
 async function list() {
     const opened = await openScreen(TabTickets, { data: bar.data, inputs: { place: bar.place } });
     const shown = () => {
