@@ -139,7 +139,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     }
 
     protected get stageText(): string {
-        if (!this.view.IsOnline && !this.LoadStage) return this.tr('@place_load_needs_network');
+        // What this device keeps of the venue takes a moment to come.
+        if (!this.view.IsOnline && !this.LoadStage && this._late()) return this.tr('@place_load_needs_network');
         return this.tr(`@load_stage_${Math.min(this.LoadStage, LAST_STAGE)}`);
     }
 
