@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, EventEmitter, Input, Output, inject } from '@angular/core';
 import { IonIcon } from '../icons';
 
 /** The digits for a field, as `OnKeyPress` of the field takes them. What the host puts into it stands beside the zero. */
@@ -27,7 +27,7 @@ import { IonIcon } from '../icons';
             grid-column: span 2;
         }
     `,
-    host: { class: 'zb-keypad' },
+    host: { class: 'zb-keypad', '(document:keydown)': 'OnTyped($event)' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiKeypad {
@@ -35,6 +35,18 @@ export class UiKeypad {
     @Input({ required: true }) name = '';
 
     @Output() readonly onKey = new EventEmitter<string>();
+    @Output() readonly onEnter = new EventEmitter<void>();
 
     protected readonly keys = [...'7894561230'];
+    private readonly _host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+    /** A till has a keyboard, and nobody clicks into the field first. */
+    protected OnTyped(event: KeyboardEvent): void {
+        const target = event.target as Element;
+        const dialog = this._host.closest('ion-modal');
+        if (event.repeat || event.ctrlKey || event.metaKey || (dialog && !dialog.contains(target))) return;
+        if (event.key === 'Enter' && !target.matches('button')) this.onEnter.emit();
+        if (target.matches('input')) return;
+        if (event.key === 'Backspace' || this.keys.includes(event.key)) this.onKey.emit(event.key);
+    }
 }

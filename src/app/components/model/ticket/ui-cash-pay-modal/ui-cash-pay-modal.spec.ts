@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { openBar } from '../../../../modules/model/testing/test-bar';
 import { UiCashPayModal } from './ui-cash-pay-modal';
@@ -22,4 +22,22 @@ it.each([
     for (const id of taps) await tap(id);
     const accept = part<HTMLButtonElement>('ticketcash-submit-button')!;
     expect([accept.textContent.trim(), !accept.disabled]).toEqual([answer, isEnough]);
+});
+
+it('takes what is typed on the keyboard of a till, and accepts with Enter once it is enough', async () => {
+    const bar = openBar();
+    const inputs = { tickets: [bar.order(bar.sell(4.2))] };
+    const { screen, settle, part } = await openScreen(UiCashPayModal, { data: bar.data, inputs });
+    const dismiss = vi.fn(async () => true);
+    screen.modal = { dismiss };
+    const type = async (...keys: string[]) => {
+        for (const key of keys) document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+        await settle();
+    };
+    await type('4', 'Enter');
+    expect(dismiss).not.toHaveBeenCalled();
+    await type('Backspace', '5', '0', '0');
+    expect(part('ticketcash-submit-button')!.textContent.trim()).toBe('Cambio 0,80€');
+    await type('Enter');
+    expect(dismiss).toHaveBeenCalledExactlyOnceWith({ amount: 5 }, 'answered');
 });
