@@ -228,8 +228,6 @@ it.each(['before the restart', 'before anybody looks after its slip', 'while its
         const order = staff.placeOrder(bar.order(sell('Merluza', 'KIT')));
         await order.DoCommit(false);
         await quiet();
-        // Nobody else may tell of it meanwhile.
-        expect(order.printed).toBe(true);
         const number = () => {
             ids.set(order._uuid, '70');
             OnIdentity.next({ _uuid: order._uuid, objid: '70' });
@@ -253,6 +251,7 @@ it.each(['before the restart', 'before anybody looks after its slip', 'while its
             return paper['cocina'][0]?.querySelector('b')!.textContent;
         };
         await expect.poll(printed).toBe('20270101-7');
+        await expect.poll(() => order.printed).toBe(true);
     },
 );
 

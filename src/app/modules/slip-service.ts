@@ -88,15 +88,16 @@ export class slipService implements OnDestroy {
         const printers = printersOf(ticket.place);
         const changes = takeChanges(ticket, isPaidHere);
         if (!changes || !printers.length) return;
-        const head = slipHead(ticket, (!ticket.printed && ticket.created) || new Date());
+        const isKnown = ticket.printed || ticket.istold;
+        const head = { ...slipHead(ticket, (!isKnown && ticket.created) || new Date()), isnew: !isKnown };
         const common = { place: ticket.place!.objid!, ticket: ticket.objref, made: Date.now(), head };
         const added = [...slipBlocks(ticket, printers, changes)].map(([printer, block]) => {
             return { ...common, id: uuidv4(), printer: keyOf(printer), block };
         });
         if (!added.length) return;
+        ticket.istold = true;
         for (const { id } of added) this._tickets.set(id, ticket);
         this._keep([...this._slips, ...added]);
-        this._mark(ticket);
         void this._number(ticket).then(() => {
             console.log(slipLog({ ...head, order: ticket.orderno ?? '' }, SOURCE, added));
             this._sendAll(ticket.place!);
@@ -136,6 +137,7 @@ export class slipService implements OnDestroy {
         const ticket = this._tickets.get(id) ?? (this._data.GetByRef('TICKET', objid, ref) as Ticket | null);
         if (!ticket) return null;
         this._tickets.set(id, ticket);
+        ticket.istold = true;
         return ticket;
     }
 
@@ -186,15 +188,11 @@ export class slipService implements OnDestroy {
         const job = { objref, orderno: head.order, place };
         if (!(await this._print.SendChange(SOURCE, job, printer, page))) return false;
         const ticket = this._ticketOf(slip);
-        if (ticket) this._mark(ticket);
+        if (ticket && !ticket.printed) {
+            ticket.printed = true;
+            void ticket.DoCommit(false);
+        }
         return true;
-    }
-
-    /** Others hear of it with the order itself, also while the printers are away: nobody tells it a second time. */
-    private _mark(ticket: Ticket): void {
-        if (ticket.printed) return;
-        ticket.printed = true;
-        void ticket.DoCommit(false);
     }
 }
 

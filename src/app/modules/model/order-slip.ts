@@ -13,15 +13,16 @@ export interface SlipChanges {
 }
 
 /** Where payment comes first, nobody prepares an order before it is paid, and all of it is told then. */
-export const awaitsPayment = ({ place, printed, IsPaid }: Ticket): boolean =>
-    Boolean(place?.IsPrepay) && !IsPaid && !printed;
+export const awaitsPayment = ({ place, printed, istold, IsPaid }: Ticket): boolean =>
+    Boolean(place?.IsPrepay) && !IsPaid && !printed && !istold;
 
 /**
  * Takes what was changed since the last slips, when those who prepare the order have to hear of it now. Where payment
  * comes first, whoever took it tells of all that was paid.
  */
 export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | null {
-    const { place, printed, products, status } = ticket;
+    const { place, products, status } = ticket;
+    const isKnown = ticket.printed || ticket.istold;
     const isGone = status === 'CC' || status === 'DE';
     if (!place || !ticket.IsRecent || (!isGone && !ticket.IsValid)) return null;
     const isWaiting = awaitsPayment(ticket);
@@ -29,7 +30,7 @@ export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | 
     const edits = ticket.TakeEdits();
     // Of an order that was never paid nobody has heard.
     if (isWaiting) return null;
-    const isNew = place.IsPrepay && isPaidHere && !printed && !isGone;
+    const isNew = place.IsPrepay && isPaidHere && !isKnown && !isGone;
     const all = isNew ? products.filter(item => item.status === 'AC') : [];
     const added = new Set([...all, ...(edits?.added ?? [])]);
     // What was taken off before anybody heard of the order must not cancel what is paid.

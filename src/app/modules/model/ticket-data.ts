@@ -99,7 +99,10 @@ export class TicketData extends DataObject {
         );
     }
 
-    /** Its order slip has been made, and may still wait for its printer. */
+    /** Its order slip was made on this device, and may still wait for its printer. */
+    istold = false;
+
+    /** The order slip has been printed. */
     get printed(): boolean {
         return this._GetFlagValue('NewTicketPrinted');
     }
