@@ -9,8 +9,9 @@ export class TakenPayment {
 
     /** The payment goes to the server, on a ticket of which `known` was heard last. */
     Sent({ entrynfo: { paidon }, changed }: ChangeRecord, known?: string): void {
-        if (!paidon || changed?.includes('paidon') === false) return;
+        if (changed?.includes('paidon') === false) return;
         if (known) this._earlier.add(known);
+        // None when the order was opened again: the money has gone back.
         this._paidon = paidon;
     }
 

@@ -1,0 +1,17 @@
+import type { ChangeRecord } from '@wire/records';
+import { expect, it } from 'vitest';
+import { TakenPayment } from './taken-payment';
+
+const [FIRST, SECOND] = ['2027-01-01 21:00:00', '2027-01-01 21:00:05'];
+const sent = (paidon: string | null) => ({ entrynfo: { paidon }, changed: ['paidon'] }) as unknown as ChangeRecord;
+const row = (paidon: string | null) => ({ table: 'TICKET', objid: '1', paidon }) as const;
+
+it.each([
+    ['was taken while another device took it', [FIRST], SECOND, true],
+    ['is the one that the server holds', [FIRST], FIRST, false],
+    ['went back when the order was opened again, which others were paid for later', [FIRST, null], SECOND, false],
+])('money that %s', (_, payments, answered, isOverruled) => {
+    const money = new TakenPayment();
+    for (const paidon of payments) money.Sent(sent(paidon));
+    expect([money.IsOverruled(row(answered)), money.IsOverruled(row(answered))]).toEqual([isOverruled, false]);
+});
