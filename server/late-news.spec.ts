@@ -315,8 +315,8 @@ it('an order that was opened again stays open when somebody serves it who had no
         { ...served, seen: [PAID.paidon] },
         ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1010100' })),
     );
-    const marks = await Promise.all(units.map(async unit => (await stored('TICKETPRODUCT', unit)).flags));
-    expect(marks).toEqual(['1010000', '1010001']);
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ flags: '1010000' });
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: '1010001' });
     await expect.poll(() => stored('TICKET', id)).toMatchObject({ status: 'RD', flags: '00100', paidon: null });
 });
 
@@ -471,4 +471,28 @@ it('who starts anew from older rows hears that a unit which was moved away staye
     expect(rows.find(({ objid, table }) => table === 'TICKETPRODUCT' && objid === units[0])).toMatchObject({
         ticket: id,
     });
+});
+
+it.each([
+    ['before', ['']],
+    ['while', ['', PAID.paidon]],
+])('a paid order keeps its supplements when it was moved %s its payment was heard of', async (_when, seen) => {
+    const { id, units } = await openOrder();
+    const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'TICKET', price: '1', status: 'AC' });
+    const [old, next] = [0, 1].map(() => {
+        return insert('TICKETEXTRA', { ticket: id, status: 'AC', charge: '1' }, { extra: extra.relation });
+    });
+    await bar.owner.sync(extra, old);
+    await bar.waiter.sync(
+        payment(id, { price: '6.00' }, ['']),
+        update('TICKETEXTRA', bar.owner.idOf(old), { status: 'AC' }),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' })),
+    );
+    await bar.owner.sync(
+        { ...update('TICKET', id, { ...PAID, price: '6.00' }), changed: ['price'], seen },
+        update('TICKETEXTRA', bar.owner.idOf(old), { status: 'DE' }),
+        next,
+    );
+    expect(await stored('TICKETEXTRA', bar.owner.idOf(old))).toMatchObject({ status: 'AC' });
+    expect(await stored('TICKETEXTRA', bar.owner.idOf(next))).toMatchObject({ status: 'DE' });
 });

@@ -25,6 +25,8 @@ export function isPaidUnit(flags: unknown, ticket: Row | null): boolean {
 export class Payments {
     /** Paid tickets that the sender still takes for open ones. */
     readonly unheard = new Set<string>();
+    /** Those that it has changed both before and after it heard of the payment. */
+    readonly halfHeard = new Set<string>();
     /** Paid tickets that the sender opens again. */
     readonly reopened = new Set<string>();
     /** Tickets that the sender has taken the money for; new ones by the identifier of its device. */
@@ -40,7 +42,7 @@ export class Payments {
             if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
             if (lastChange(store, before.objid) > since) this.doubtful.add(before.objid);
             if (!('paidon' in change.entry)) continue;
-            const { entry, requires, touched } = change;
+            const { entry, requires, touched, seen } = change;
             const isCharged = Boolean(entry.account || requires.account);
             if (!isTaken(before)) {
                 if ((entry.paidon && writes(change, 'paidon')) || (isCharged && writes(change, 'account'))) {
@@ -53,6 +55,9 @@ export class Payments {
                 continue;
             }
             const isOpened = touched.includes('paidon') || (!isCharged && touched.includes('account'));
+            // With a cancelled order its supplements end as well.
+            const isOver = entry.status === 'CC' || entry.status === 'DE';
+            if (seen && seen.length > 1 && !isOpened && !isOver) this.halfHeard.add(before.objid);
             // Its answers were lost: the order was opened again, and paid once more.
             const isPaidAnew = Boolean(before.paidon && entry.paidon) && entry.paidon !== before.paidon && isOpened;
             if (isPaidAnew) this.taken.add(before.objid);

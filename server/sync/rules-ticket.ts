@@ -58,7 +58,7 @@ function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work):
 export const appliedRules: Rules = {
     prepare(values, before, { entry }, { payments }) {
         const ticket = (before?.ticket ?? values.ticket) as string;
-        if (payments.unheard.has(ticket)) {
+        if (payments.unheard.has(ticket) || payments.halfHeard.has(ticket)) {
             if (!before) return { ...values, status: 'DE' };
             // A supplement that is taken off too late has to be given back.
             return values.status === 'UN' ? { status: 'UN' } : {};
