@@ -1,7 +1,5 @@
 import { APPLICATION_VERSION, TICKETBAI_SANDBOX } from '@wire/ticketbai';
-
-/** The version of the package; every build raises its middle number by one. */
-const VERSION = '2.29.0';
+import { version } from '../../package.json';
 
 export interface BuildSettings {
     production: boolean;
@@ -33,7 +31,7 @@ const port = page.port ? Number(page.port) : null;
 
 export const productionSettings: BuildSettings = {
     production: true,
-    build: VERSION,
+    build: version,
     appVersion: APPLICATION_VERSION,
     appProt: scheme,
     appPath: '',
