@@ -52,6 +52,7 @@ export async function soak(seed: number, steps = 40, kind = kindOf(seed)): Promi
             person.network.faults = FAULTS;
             for (let step = 0; step < steps; step++) {
                 await person.Step();
+                if (luck.Chance(0.03)) void loseRouter(people);
                 if (luck.Chance(0.05)) person.network.Cut();
                 else if (luck.Chance(0.3)) person.network.Mend();
                 if (luck.Chance(0.05)) {
@@ -87,6 +88,13 @@ export async function soak(seed: number, steps = 40, kind = kindOf(seed)): Promi
         for (const person of people) person.Crash();
         await server.Close();
     }
+}
+
+/** For a moment nobody hears what the others do. */
+async function loseRouter(people: readonly Person[]): Promise<void> {
+    for (const { network } of people) network.Cut();
+    await wait(500);
+    for (const { network } of people) network.Mend();
 }
 
 async function settle(people: readonly Person[]): Promise<void> {
