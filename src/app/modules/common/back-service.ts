@@ -76,8 +76,11 @@ export class backService implements OnDestroy {
     }
 
     private _onPop(state: unknown): void {
+        // Whoever presses Back just after something has closed means what lay under it.
+        const left = Math.max(0, this._entries - this._layers.length);
         this._entries = this._entriesOf(state);
-        if (!this._isLeaving) for (const close of this._layers.slice(this._entries).reverse()) close();
+        const open = Math.max(0, this._entries - left);
+        if (!this._isLeaving) for (const close of this._layers.slice(open).reverse()) close();
         this._isLeaving = false;
         this._settleSoon();
     }
