@@ -237,15 +237,19 @@ describe('the kitchen gets the slip of a guest', () => {
         await expect.poll(slips).toHaveLength(count + 1);
     });
 
-    it('when staff who still had the order have served what went back to the guest', async () => {
-        const count = slips().length;
-        const { objid, products } = await order(guest, 'AC', [pizza]);
-        expect(slips()).toHaveLength(count);
-        const [line] = products as string[];
-        const served = [update('TICKET', objid, { status: 'RD' }), update('TICKETPRODUCT', line, { flags: '1010000' })];
-        await bar.waiter.sync(...served);
-        await expect.poll(slips).toHaveLength(count + 1);
-        expect(await stored('TICKET', objid)).toMatchObject({ status: 'RD' });
+    it('when staff who still had the order have served, or sent on, what went back to the guest', async () => {
+        for (const [status, flags] of [
+            ['RD', '1010000'],
+            ['AC', '1000000'],
+        ]) {
+            const count = slips().length;
+            const { objid, products } = await order(guest, 'AC', [pizza]);
+            expect(slips()).toHaveLength(count);
+            const [line] = products as string[];
+            await bar.waiter.sync(update('TICKET', objid, { status }), update('TICKETPRODUCT', line, { flags }));
+            await expect.poll(slips).toHaveLength(count + 1);
+            expect(await stored('TICKET', objid)).toMatchObject({ status });
+        }
     });
 
     const payOnline = async (tickets: string) => {
@@ -269,10 +273,8 @@ describe('the kitchen gets the slip of a guest', () => {
         const waiting = await order(guest);
         await bar.waiter.catchUp();
         const coffee = { ticket: waiting.objid, product: bar.product, status: 'AC', flags: '1000000', charge: '2.50' };
-        await bar.waiter.sync(
-            update('TICKET', waiting.objid, { status: 'AC', flags: '10000' }),
-            insert('TICKETPRODUCT', coffee),
-        );
+        const known = update('TICKET', waiting.objid, { status: 'AC', flags: '10000' });
+        await bar.waiter.sync({ ...known, changed: ['status', 'flags'] }, insert('TICKETPRODUCT', coffee));
         await expect.poll(() => stored('TICKET', waiting.objid)).toMatchObject({ price: '8.50' });
         expect(slips()).toHaveLength(count + 1);
         await option('optionPrePayment', '0');

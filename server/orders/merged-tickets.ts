@@ -43,13 +43,6 @@ export function isStranded(ticket: Row | null, store: Store): boolean {
     return isOver && unitsOf(ticket!, store, 'AC').some(({ flags }) => !isTaken(ticket) || isPaidUnit(flags, ticket));
 }
 
-/** An order that went back to its guest while a device that still had it took the money, or served it: now it is sold. */
-function isUntold(ticket: Row | null, store: Store): boolean {
-    return (
-        (isTaken(ticket) || ticket?.status === 'RD') && newUnits(store, ticket!.objid).some(({ accepted }) => !accepted)
-    );
-}
-
 /** An order from which two devices together have taken all units. */
 export function isEmptied(ticket: Row | null, store: Store): boolean {
     if (!ticket || isSettled(ticket) || ['PA', 'PR', 'CC', 'DE'].includes(ticket.status as string)) return false;
@@ -91,7 +84,7 @@ export function mergedTickets(
             const ticket = store.get('TICKET', id);
             if (doubtful.has(id) || (isEmptied(ticket, store) && (ticket!.products as string[]).length)) return true;
             if (lateUnits(ticket, store).length || lostUnits(ticket, store).length) return true;
-            if (keepsCharge(ticket, store) || isUntold(ticket, store)) return true;
+            if (keepsCharge(ticket, store)) return true;
             return isStranded(ticket, store) || !isSummedUp(ticket, store) || !isInvoiced(ticket, store);
         });
 }

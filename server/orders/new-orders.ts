@@ -1,12 +1,12 @@
 import { TicketFlags } from '@wire/flags';
-import type { TableName } from '@wire/tables';
 import { canBeHad, canOrder } from '../../src/app/modules/model/guest-order';
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
 import { optionOf } from '../option';
-import { isStaff, type Caller } from '../rights/caller';
+import { isStaff } from '../rights/caller';
 import { forgetNewUnit, forgetNewUnits, newUnits, setAccepted } from '../store/new-units';
 import type { Row, Store } from '../store/store';
+import type { Applied, Work } from '../sync/apply';
 import { isTaken } from './payments';
 
 const ORDERED = ['AC', 'RD', 'PP'];
@@ -44,21 +44,24 @@ export function takeNewUnits(ticket: Ticket, store: Store): void {
  * Where payment comes first, the device of staff that takes the money for an order, or puts it together with a known one,
  * tells all that it has heard of until then. What came since is still to be told.
  */
-export function forgetTold(
-    changed: readonly { table: TableName; objid: string; before: Row | null }[],
-    caller: Caller,
-    store: Store,
-    until: number,
-): void {
-    for (const { table, objid, before } of changed) {
+export function forgetTold({ echoes }: Applied, { caller, store, payments }: Work, until: number): void {
+    for (const { change, objid, before } of echoes) {
+        const { table, touched } = change;
         if (!before || (table !== 'TICKET' && table !== 'TICKETPRODUCT')) continue;
         const ticket = store.get('TICKET', store.ticketOf(table, objid));
-        if (!isKnown(ticket) || !isStaff(caller.roleAt(ticket!.place as string))) continue;
-        if (!Number(optionOf(store, ticket!.place as string, 'optionPrePayment'))) continue;
-        if (table === 'TICKET' && !isKnown(before)) forgetNewUnits(store, objid, until);
-        if (table === 'TICKETPRODUCT' && before.ticket !== ticket!.objid) forgetNewUnit(store, objid);
+        if (!ticket || !isStaff(caller.roleAt(ticket.place as string))) continue;
+        if (!Number(optionOf(store, ticket.place as string, 'optionPrePayment'))) continue;
+        if (table === 'TICKETPRODUCT') {
+            if (isKnown(ticket) && before.ticket !== ticket.objid) forgetNewUnit(store, objid);
+            continue;
+        }
+        if (isKnown(before)) continue;
+        // It may have been paid and opened again since. That its slips have gone out says nothing of what was added later.
+        const isTold = touched.includes('paidon') || (isKnown(ticket) && touched.some(name => name !== 'flags'));
+        if (isTold) forgetNewUnits(store, objid, until);
+        else if (isKnown(ticket)) payments.doubtful.add(objid);
     }
 }
 
-const isKnown = (ticket: Row | null): boolean =>
-    isTaken(ticket) || TicketFlags.has(ticket?.flags as string, 'NewTicketPrinted');
+const isKnown = (ticket: Row): boolean =>
+    isTaken(ticket) || TicketFlags.has(ticket.flags as string, 'NewTicketPrinted');

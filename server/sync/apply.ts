@@ -77,7 +77,7 @@ export function applyChanges(
             services.store.touch('SESSION', caller.session);
         }
         dropLateExtras(changed, payments, services.store);
-        forgetTold(changed, caller, services.store, since);
+        forgetTold(applied, work, since);
         applied.orders = takeGuestOrders(changed, caller, services.store);
         applied.merged = mergedTickets(changed, payments, services.store).filter(id => !applied.orders.has(id));
         // What guests owe is entered once it has been worked out.

@@ -6,6 +6,7 @@ import { localTime } from '../../src/app/modules/model/local-time';
 import { mayOrder } from '../orders/order-limit';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
+import { setAccepted } from '../store/new-units';
 import { GUEST_SERIES } from '../store/numbers';
 import type { Row } from '../store/store';
 import { BadValue } from '../store/values';
@@ -18,10 +19,16 @@ const DAY = 86400_000;
 
 export const ticketRules: Rules = {
     prepare(values, before, _change, work) {
-        const { store, numbers, caller } = work;
+        const { store, numbers, caller, payments } = work;
         const place = (before?.place ?? values.place) as string;
         let next: Fields = { ...values, ...keptPayer(values, before), ...keptPayment(values, before, work) };
-        if (!isStaff(caller.roleAt(place))) {
+        const isStaffs = isStaff(caller.roleAt(place));
+        if (isStaffs && before?.status === 'PR' && next.status && next.status !== 'PR') {
+            // It had gone back to its guest: who still had it, and sends it on, has sold what is on it.
+            setAccepted(store, before.objid, true);
+            payments.doubtful.add(before.objid);
+        }
+        if (!isStaffs) {
             if (!before && !mayOrder(caller)) throw new BadValue('too many orders');
             next = { ...next, ...guestNumber(next, before, place, work) };
         }
