@@ -267,7 +267,7 @@ it('an order keeps its menu and its supplements when the owner saves them or the
     expect(ticket.price).toBe(15.5);
     ticket.extras.find(({ extra }) => extra!.type === 'TICKET')!.status = 'UN';
     await bar.send(ticket);
-    vi.useFakeTimers({ now: new Date('2027-01-02'), toFake: ['Date'] });
+    vi.useFakeTimers({ now: Date.now() + 86_400_000, toFake: ['Date'] });
 
     const next = soup.Copy();
     next.CopyOf = null;

@@ -1,6 +1,7 @@
 import { invoiceNumber, type InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import type { TableName } from '@wire/tables';
+import { toServerTime } from '@wire/time';
 import { Subject } from 'rxjs';
 import type { Transaction } from '../../data/commits';
 import type { DataObject } from '../data-object';
@@ -17,6 +18,7 @@ import { issueTime } from '../local-time';
 /** Surroundings for tests of the model: a clock that ticks when it is told to, and a list of what was committed. */
 export class TestSurroundings implements ModelSurroundings {
     readonly storage = new Storage();
+    private readonly _opened = toServerTime(Date.now());
     readonly OnRefreshCompleted = new Subject<void>();
     readonly baseURL = 'http://localhost/zbo-server/';
     readonly Clock = { Enable: true, OnRefreshTick: new Subject<void>() };
@@ -125,15 +127,11 @@ export class TestSurroundings implements ModelSurroundings {
         return null;
     }
 
-    /** Applies server rows, each to its object, as they would arrive. */
+    /** Applies server rows, each to its object, as they would arrive. One that names no time was made just now. */
     Apply(...rows: (Partial<UpdateRow> & { table: TableName; objid: string })[]): void {
         for (const row of rows) {
-            const full = {
-                _actn: 'do_update',
-                updated: '2027-01-01 12:00:00',
-                created: '2027-01-01 12:00:00',
-                ...row,
-            } as Row;
+            const times = { updated: '2027-01-01 12:00:00', created: this._opened };
+            const full = { _actn: 'do_update', ...times, ...row } as Row;
             const key = row.table === 'SESSION' ? (row.id as string) : row._uuid;
             let object = this.storage.GetByRef(row.table, row.objid, key);
             if (!object) this.storage.AddObject((object = this.NewObject(row.table, row.objid)));
