@@ -217,6 +217,29 @@ it('a unit that was taken off one order and paid on another is owed once', async
     expect(bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === id)).toHaveLength(1);
 });
 
+it('nothing is owed for a unit that is returned by who had not heard that it left the order, which was paid anew', async () => {
+    const { id, units } = await openOrder();
+    const flags = { flags: '1000100' };
+    await bar.waiter.sync(
+        payment(id, { price: '5.00', flags: '10001' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
+    );
+    const part = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.waiter.sync(
+        part,
+        { ...update('TICKETPRODUCT', units[0], { flags: '1000000' }), requires },
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
+    );
+    await bar.owner.sync(
+        { ...update('TICKET', id, { ...PAID, status: 'RD' }), changed: ['status'], seen: [PAID.paidon] },
+        update('TICKETPRODUCT', units[0], { ticket: id, status: 'UN', flags: '1100100' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    // Nobody takes back that the order was told, either.
+    expect(await stored('TICKET', id)).toMatchObject({ price: '2.50', flags: expect.stringMatching(/^1/) });
+});
+
 it('an order that is paid anew owes nothing for what others have returned of its first payment', async () => {
     const { id, units } = await openOrder();
     const flags = { flags: '1000100' };

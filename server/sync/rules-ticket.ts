@@ -21,7 +21,8 @@ export const ticketRules: Rules = {
     prepare(values, before, _change, work) {
         const { store, numbers, caller, payments } = work;
         const place = (before?.place ?? values.place) as string;
-        let next: Fields = { ...values, ...keptPayer(values, before), ...keptPayment(values, before, work) };
+        let next: Fields = { ...keptSlip(values, before), ...keptPayer(values, before) };
+        next = { ...next, ...keptPayment(next, before, work) };
         const isStaffs = isStaff(caller.roleAt(place));
         if (isStaffs && before?.status === 'PR' && next.status && next.status !== 'PR') {
             // It had gone back to its guest: who still had it, and sends it on, has sold what is on it.
@@ -41,6 +42,12 @@ export const ticketRules: Rules = {
         return { ...next, tmcommit: toServerTime(Date.now()) };
     },
 };
+
+/** Those who prepare an order have heard of it, whatever a device sends that has not heard of that. */
+function keptSlip(values: Fields, before: Row | null): Fields {
+    if (!values.flags || !TicketFlags.has(before?.flags as string, 'NewTicketPrinted')) return values;
+    return { ...values, flags: TicketFlags.with(values.flags, { NewTicketPrinted: true }) };
+}
 
 /** Devices write no payer for one that they had not loaded yet, so only a ticket that is open again loses its payer. */
 function keptPayer({ paidby, status, payment }: Fields, before: Row | null): Fields {

@@ -77,10 +77,12 @@ function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolea
 }
 
 /** Its money went back when its order was opened again, which one of two devices has not heard of: nothing is owed. */
-function isBackAlready({ values, sent, isOff, home, goal }: UnitNews, { taken, reopened }: Payments): boolean {
+function isBackAlready({ values, sent, isOff, home, goal }: UnitNews, { taken, reopened, unheard }: Payments): boolean {
     const isPaidFor = (ticket: Row) => taken.has(ticket.objid) || (isSettled(ticket) && !reopened.has(ticket.objid));
     const isOffAnew = reopened.has(home.objid) && isOff && !has(sent.flags, 'PD');
-    return values.status === 'UN' && (isOffAnew || (!isPaidFor(home) && !isPaidFor(goal)));
+    // The other order has been paid anew without it.
+    const isPaidThere = isPaidFor(goal) && !unheard.has(goal.objid);
+    return values.status === 'UN' && (isOffAnew || (!isPaidFor(home) && !isPaidThere));
 }
 
 /** It was paid where it stands. The sender has taken it off, put it onto another order, or been paid for it there as well. */
