@@ -11,6 +11,9 @@ import { Bench, figure } from './measure';
 
 const VENUE = '[data-id^="user-place-"][data-id$="-select"]';
 
+/** The best wireless line that a venue may have, in bytes a second. */
+const LINE = { offline: false, latency: 2, downloadThroughput: 50_000_000, uploadThroughput: 50_000_000 };
+
 interface TraceEvent {
     readonly name: string;
     readonly pid: number;
@@ -34,6 +37,9 @@ export const loadSteps: Bench = async () => {
     try {
         const context = await browser.newContext({ locale: 'es-ES', serviceWorkers: 'block' });
         const page = await context.newPage();
+        const line = await context.newCDPSession(page);
+        await line.send('Network.enable');
+        await line.send('Network.emulateNetworkConditions', LINE);
         await page.goto(server.url);
         await page.fill('[data-id="login-username-text"] input', DEMO_OWNER);
         await page.fill('[data-id="login-password-text"] input', PASSWORD);
