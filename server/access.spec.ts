@@ -81,9 +81,6 @@ const first = (table: UpdateRow['table']): string => bar.owner.all(table).find(r
 
 const isHere = (row: UpdateRow): boolean =>
     (row.table === 'PLACE' ? row.objid : (row.place ?? bar.place)) === bar.place;
-const ticketAt = (number: number): UpdateRow =>
-    bar.owner.all('TICKET').find(row => row.qrcode === bar.table(number).objid && row.status !== 'PD' && !row.account)!;
-
 /** The error code that each caller gets, in the order of `CALLERS`. */
 const requests: [string, number[], () => Record<string, string | number>, (() => unknown)?][] = [
     ['model/synchronize.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ timestamp: 0, ...here() }), () => []],
@@ -108,7 +105,7 @@ const requests: [string, number[], () => Record<string, string | number>, (() =>
     ['taxes/audit-bai.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ audit: first('AUDIT') })],
     ['taxes/readcert.php', [12, 3, 3, 3, 2, 2, 3, 3], () => ({ pemfile: String(link.url).split('/').pop()! })],
     ['common/download.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ url: String(link.url) })],
-    ['paypal/checkout.php', [2, 2, 2, 2, 0, 2, 2, 2], () => ({ action: 'TICKET', tickets: ticketAt(4).objid })],
+    ['paypal/checkout.php', [2, 2, 2, 2, 0, 2, 2, 2], () => ({ action: 'TICKET', tickets: bar.orderAt(4).objid })],
 ];
 
 it.each(requests)('%s answers %j', async (path, codes, query, body) => {

@@ -118,13 +118,9 @@ describe('PayPal', () => {
             redirect: 'manual',
             body: new URLSearchParams({ ...data, end }),
         });
-    const openAt = (number: number) =>
-        bar.owner
-            .all('TICKET')
-            .find(row => row.qrcode === bar.table(number).objid && row.status !== 'PD' && !row.account)!;
 
     it('shows the way back to the table also to who pays so late that the payment is forgotten', async () => {
-        const { redirect } = await pay(openAt(4).objid);
+        const { redirect } = await pay(bar.orderAt(4).objid);
         const page = await fetch(redirect.post, { method: 'POST', body: new URLSearchParams(redirect.data) });
         const fields = (await page.text()).matchAll(/type="hidden" name="(\w+)" value="([^"]*)"/g);
         const form = Object.fromEntries([...fields].map(([, name, value]) => [name, value]));
@@ -135,7 +131,7 @@ describe('PayPal', () => {
     });
 
     it('books a payment once, and tells the guest and the waiters', async () => {
-        const ticket = openAt(4);
+        const ticket = bar.orderAt(4);
         const { redirect } = await pay(ticket.objid);
         const asked = await fetch(redirect.post, { method: 'POST', body: new URLSearchParams(redirect.data) });
         expect(await asked.text()).toContain(`${String(ticket.price).replace('.', ',')} €`);
@@ -168,7 +164,7 @@ describe('PayPal', () => {
     });
 
     it('takes no money for a ticket that was settled meanwhile, nor for another table', async () => {
-        expect((await pay(openAt(3).objid)).errorcode).toBe(2);
+        expect((await pay(bar.orderAt(3).objid)).errorcode).toBe(2);
         const order = insert('TICKET', { place: bar.place, qrcode: bar.table(4).objid, status: 'AC', price: '9.00' });
         await bar.waiter.sync(order);
         const objid = bar.waiter.idOf(order);

@@ -14,8 +14,14 @@ export async function openDemo() {
     const table = (number: number): UpdateRow => {
         return owner.all('QRCODE').find(row => row.place === place && row.number === String(number))!;
     };
+    /** The order that is open there, whatever was cancelled at that table in the days before. */
+    const orderAt = (number: number): UpdateRow => {
+        const { objid } = table(number);
+        const isOpen = ({ status, paidon }: UpdateRow) => !paidon && (status === 'AC' || status === 'RD');
+        return owner.all('TICKET').find(row => row.qrcode === objid && isOpen(row))!;
+    };
     const guestAt = (number: number): Promise<Follower> => sitDown(server, table(number));
-    return { server, owner, waiter, place, other, table, guestAt };
+    return { server, owner, waiter, place, other, table, orderAt, guestAt };
 }
 
 export type DemoBar = Awaited<ReturnType<typeof openDemo>>;
