@@ -157,6 +157,14 @@ const payment = (id: string, more: object, seen: string[]) => ({
     seen,
 });
 
+/** An order of two units for which the waiter has taken the money. */
+async function paidOrder(): ReturnType<typeof openOrder> {
+    const order = await openOrder();
+    const lines = order.units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' }));
+    await bar.waiter.sync(payment(order.id, { price: '5.00' }, ['']), ...lines);
+    return order;
+}
+
 it('the money for a unit is owed when it was paid, and returned, by who had not heard that it was off the order', async () => {
     const { id, units } = await openOrder();
     await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }));
@@ -180,12 +188,7 @@ it('the same holds for a unit that was paid on an order of its own', async () =>
 });
 
 it('nothing is owed for a unit that is returned by who had not heard that all the money had gone back', async () => {
-    const { id, units } = await openOrder();
-    const flags = { flags: '1000100' };
-    await bar.waiter.sync(
-        payment(id, { price: '5.00' }, ['']),
-        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
-    );
+    const { id, units } = await paidOrder();
     await bar.waiter.sync(
         payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
         ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
@@ -241,12 +244,8 @@ it('nothing is owed for a unit that is returned by who had not heard that it lef
 });
 
 it('an order that is paid anew owes nothing for what others have returned of its first payment', async () => {
-    const { id, units } = await openOrder();
+    const { id, units } = await paidOrder();
     const flags = { flags: '1000100' };
-    await bar.waiter.sync(
-        payment(id, { price: '5.00' }, ['']),
-        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
-    );
     await bar.owner.sync(...units.map(unit => update('TICKETPRODUCT', unit, { status: 'UN', flags: '1100100' })));
     await bar.waiter.sync(
         payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
@@ -277,12 +276,8 @@ it('a unit that was paid on two orders is owed on the second, also when the firs
 });
 
 it('an order that was paid, opened again and paid anew holds what was paid last, also when nobody heard the answers', async () => {
-    const { id, units } = await openOrder();
+    const { id, units } = await paidOrder();
     const flags = { flags: '1000100' };
-    await bar.waiter.sync(
-        payment(id, { price: '5.00' }, ['']),
-        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
-    );
     const again = { paidon: '2027-01-01 12:10:00', price: '2.50' };
     await bar.waiter.sync(
         payment(id, again, ['', PAID.paidon]),
@@ -322,12 +317,7 @@ it('an order on an account owes nothing for what others, who had not heard of it
 });
 
 it('an order that was opened again stays open when somebody serves it who had not heard of that', async () => {
-    const { id, units } = await openOrder();
-    const flags = { flags: '1000100' };
-    await bar.waiter.sync(
-        payment(id, { price: '5.00' }, ['']),
-        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
-    );
+    const { id, units } = await paidOrder();
     await bar.waiter.sync(
         payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
         update('TICKETPRODUCT', units[0], { flags: '1000000' }),
@@ -363,11 +353,7 @@ it('a unit that was paid in cash is not owed where it was put on an account as w
 it.each(['before', 'after'])(
     'a unit that was paid on two orders is still owed on the first when its money came back on the other, %s that was heard of',
     async when => {
-        const { id, units } = await openOrder();
-        await bar.waiter.sync(
-            payment(id, { price: '5.00' }, ['']),
-            ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' })),
-        );
+        const { id, units } = await paidOrder();
         const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
         const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
         const moved = (values: Record<string, unknown>) => ({ ...update('TICKETPRODUCT', units[0], values), requires });
@@ -460,11 +446,7 @@ it.each(['by who was paid', 'by who had not heard of that'])(
 );
 
 it('a unit that waits for its refund is owed once more when somebody who had not heard of that is paid for it', async () => {
-    const { id, units } = await openOrder();
-    await bar.waiter.sync(
-        payment(id, { price: '5.00' }, ['']),
-        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' })),
-    );
+    const { id, units } = await paidOrder();
     await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
     const part = insert('TICKET', { place: bar.place, status: 'AC' });
     await bar.owner.sync(part);

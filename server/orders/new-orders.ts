@@ -48,14 +48,16 @@ export function forgetTold({ echoes }: Applied, { caller, store, payments }: Wor
     for (const { change, objid, before } of echoes) {
         const { table, touched } = change;
         if (!before || (table !== 'TICKET' && table !== 'TICKETPRODUCT')) continue;
-        const ticket = store.get('TICKET', store.ticketOf(table, objid));
+        const id = store.ticketOf(table, objid);
+        // Few changes make anything known: the others need no look at the order and its venue.
+        if (table === 'TICKET' ? isKnown(before) : before.ticket === id) continue;
+        const ticket = store.get('TICKET', id);
         if (!ticket || !isStaff(caller.roleAt(ticket.place as string))) continue;
         if (!Number(optionOf(store, ticket.place as string, 'optionPrePayment'))) continue;
         if (table === 'TICKETPRODUCT') {
-            if (isKnown(ticket) && before.ticket !== ticket.objid) forgetNewUnit(store, objid);
+            if (isKnown(ticket)) forgetNewUnit(store, objid);
             continue;
         }
-        if (isKnown(before)) continue;
         // It may have been paid and opened again since. That its slips have gone out says nothing of what was added later.
         const isTold = touched.includes('paidon') || (isKnown(ticket) && touched.some(name => name !== 'flags'));
         if (isTold) forgetNewUnits(store, objid, until);
