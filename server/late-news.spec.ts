@@ -333,6 +333,45 @@ it('an order that was opened again stays open when somebody serves it who had no
     await expect.poll(() => stored('TICKET', id)).toMatchObject({ status: 'RD', flags: '00100', paidon: null });
 });
 
+it('an order that was opened again and put on an account is still owed when others have heard of its first payment only', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const { id, units } = await paidOrder();
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    await bar.waiter.sync(
+        { ...update('TICKET', id, { ...charge, paidon: null, price: '2.50' }), seen: [PAID.paidon] },
+        update('TICKETPRODUCT', units[0], { flags: '1001000' }),
+        update('TICKETPRODUCT', units[1], { status: 'DE', flags: '1001001' }),
+    );
+    const served = { ...update('TICKET', id, { ...PAID, status: 'RD', flags: '00101' }), changed: ['status', 'flags'] };
+    await bar.owner.sync(
+        { ...served, seen: [PAID.paidon] },
+        update('TICKETPRODUCT', units[0], { flags: '1010100' }),
+        update('TICKETPRODUCT', units[1], { status: 'UN', flags: '1110100' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ flags: '1011000' });
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ status: 'DE', flags: '1011001' });
+});
+
+it('an order loses its offer with a unit that somebody takes off who had it on an order of its own', async () => {
+    const { id, units } = await openOrder();
+    const offer = insert('OFFER', { place: bar.place, name: 'Merienda', price: '2', status: 'AC' });
+    const applied = insert('TICKETOFFER', { ticket: id, status: 'AC', charge: '2' }, { offer: offer.relation });
+    await bar.owner.sync(offer, applied);
+    const inOffer = { offer: bar.owner.idOf(applied), charge: '1' };
+    await bar.owner.sync(
+        update('TICKET', id, { price: '2' }),
+        ...units.map(unit => update('TICKETPRODUCT', unit, inOffer)),
+    );
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '0' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.waiter.sync(part, {
+        ...update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001', offer: null, charge: '2.50' }),
+        requires,
+    });
+    await expect.poll(() => stored('TICKET', id)).toMatchObject({ price: '2.50' });
+});
+
 it('a unit that was paid in cash is not owed where it was put on an account as well', async () => {
     const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
     await bar.owner.sync(account);

@@ -88,7 +88,7 @@ describe('reports', () => {
         expect(unsold).toEqual([line.objid]);
     });
 
-    it('say what units were charged in an offer, also where their prices were set by hand', async () => {
+    it('say what units were charged in an offer, also where their prices were set by hand, and not what was returned of it', async () => {
         const { owner, place } = bar;
         const product = owner.all('PRODUCT').find(({ price }) => Number(price) > 0)!.objid;
         const session = owner.all('SESSION').find(({ id }) => id)!.objid;
@@ -96,17 +96,18 @@ describe('reports', () => {
         const offer = insert('TICKETOFFER', { status: 'AC', charge: '5.00' }, { ticket: ticket.relation });
         const relations = { ticket: ticket.relation, offer: offer.relation };
         const units = [
-            ['1', '12.00'],
-            ['0', '2.50'],
-        ].map(([fixed, charge]) => insert('TICKETPRODUCT', { product, status: 'AC', fixed, charge }, relations));
+            { status: 'AC', fixed: '1', charge: '12.00' },
+            { status: 'AC', charge: '2.50' },
+            { status: 'UN', fixed: '1', charge: '12.00' },
+        ].map(fields => insert('TICKETPRODUCT', { product, ...fields }, relations));
         await owner.sync(ticket, offer, ...units);
         const span = { place, dateini: now() - DAY, dateend: now(), timestamp: 0 };
         const { products } = await owner.device.ask('place/productlst.php', span);
         const sold = products.flatMap(({ items }: { items: { objid: string; charge: number }[] }) => items);
         const charges = units.map(
-            unit => sold.find(({ objid }: { objid: string }) => objid === owner.idOf(unit)).charge,
+            unit => sold.find(({ objid }: { objid: string }) => objid === owner.idOf(unit))?.charge,
         );
-        expect(charges).toEqual([2.5, 2.5]);
+        expect(charges).toEqual([2.5, 2.5, undefined]);
     });
 
     it('add up the sales of a busy season in a moment, for nobody is served meanwhile', async () => {

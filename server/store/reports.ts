@@ -37,7 +37,12 @@ const CHANGED = `TICKETPRODUCT.objid IN (
 )`;
 /** Few lines change between two answers: they come first, or each ticket would be held against each of them. */
 const CHANGED_LINES = 'TICKETPRODUCT CROSS JOIN TICKET ON TICKET.objid = TICKETPRODUCT.ticket';
-const SOLD = `TICKETPRODUCT.status IN ('AC', 'UN') AND TICKET.status NOT IN ('PA', 'PR', 'CC', 'DE')
+/** What is returned leaves the order's price when its money is given back, and in an offer at once. */
+const COUNTS = `(TICKETPRODUCT.status = 'AC' OR (TICKETPRODUCT.status = 'UN' AND NOT EXISTS (
+    SELECT 1 FROM TICKETOFFER WHERE TICKETOFFER.objid = TICKETPRODUCT.offer AND TICKETOFFER.ticket = TICKETPRODUCT.ticket
+        AND TICKETOFFER.status <> 'DE'
+)))`;
+const SOLD = `${COUNTS} AND TICKET.status NOT IN ('PA', 'PR', 'CC', 'DE')
     AND TICKET.created >= @since AND TICKET.created < @until`;
 
 /** Whether somebody has set the price of a unit, or that of its offer. */

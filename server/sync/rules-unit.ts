@@ -46,8 +46,9 @@ export const unitRules: Rules = {
         const wasPaid = isTaken(home) && isPaidUnit(unit.flags, home) && !payments.reopened.has(home.objid);
         const isPaid = payments.taken.has(goal.objid) || (isTaken(goal) && isPaidUnit(sent.flags, goal));
         if (wasPaid && (isMoved || !isPaid)) return keptPaid(news, work);
-        if (isMoved && !isPaid && isTaken(goal)) return { ...values, ticket: home.objid };
-        if (isMoved) noteMove(news, work);
+        if (isMoved) payments.doubtful.add(home.objid);
+        if (isMoved && !isPaid && isTaken(goal)) return { ...values, ...placeOf(unit) };
+        if (isMoved) acceptMoved(news, work);
         if (!isPaid) return keptOpen(news, payments);
         // One that is being paid stays ready, also for a device that has not heard that it is.
         const marked = has(unit.flags, 'RD')
@@ -55,8 +56,9 @@ export const unitRules: Rules = {
             : values;
         if (!wasPaid || payments.taken.has(goal.objid)) return marked;
         // The sender may have heard of an earlier payment only, at other prices.
-        const { offer, charge } = unit as Fields;
-        return { ...marked, offer, charge: charge ?? values.charge ?? null };
+        const { offer, charge } = placeOf(unit);
+        const flags = payments.unheard.has(home.objid) ? paidAsBefore(unit, marked) : marked.flags;
+        return { ...marked, flags, offer, charge: charge ?? values.charge ?? null };
     },
 };
 
@@ -83,6 +85,15 @@ function isBackAlready({ values, sent, isOff, home, goal }: UnitNews, { taken, r
     // The other order has been paid anew without it.
     const isPaidThere = isPaidFor(goal) && !unheard.has(goal.objid);
     return values.status === 'UN' && (isOffAnew || (!isPaidFor(home) && !isPaidThere));
+}
+
+/** The order on which a unit stands, and what it costs there. */
+const placeOf = ({ ticket, offer, charge }: Row) => ({ ticket, offer, charge }) as Fields;
+
+/** An order that was opened again, and put on an account, is not paid by who has only heard that it was paid before. */
+function paidAsBefore(unit: Row, { flags }: Fields): string {
+    const events = { PP: has(unit.flags, 'PP'), PD: has(unit.flags, 'PD') };
+    return UnitEvents.with(flags, unit.status === 'DE' ? { ...events, UN: has(unit.flags, 'UN') } : events);
 }
 
 /** It was paid where it stands. The sender has taken it off, put it onto another order, or been paid for it there as well. */
@@ -122,8 +133,7 @@ function forgetSecond(unit: Row, { objid }: Row, store: Store): void {
     store.update('TICKETPRODUCT', second.objid, { status: 'DE', flags });
 }
 
-function noteMove({ unit, home, goal }: UnitNews, { store, payments, caller }: Work): void {
-    payments.doubtful.add(home.objid);
+function acceptMoved({ unit, goal }: UnitNews, { store, payments, caller }: Work): void {
     // It went back to its guest before this device, which had put it onto another order, heard of that.
     const isAccepted = isStaff(caller.roleAt(goal.place as string)) && acceptUnit(store, unit.objid);
     if (isAccepted) payments.doubtful.add(goal.objid);
