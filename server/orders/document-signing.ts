@@ -1,5 +1,5 @@
 import type { Services } from '../answer';
-import { markChecked, unsigned } from '../store/guest-orders';
+import { markSigned, unsigned } from '../store/guest-orders';
 import { openTicket } from './stored-ticket';
 
 /** Documents are signed one after the other, since each names the one before it. */
@@ -22,6 +22,6 @@ async function signAll(venue: string, services: Services): Promise<void> {
         await data.documents.Repair(data.place);
         if (!data.documents.IsComplete) return;
         // Meanwhile the guest may have ordered more, which the next turn signs.
-        if (store.find('TICKETCHANGE', { ticket: id }).length === known) markChecked(store, id);
+        if (store.find('TICKETCHANGE', { ticket: id }).length === known) markSigned(store, id);
     }
 }

@@ -2,6 +2,7 @@ import { copyFileSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { markPriced, markSigned, markUnchecked, unchecked } from './guest-orders';
 import { Store } from './store';
 
 let folder: string;
@@ -42,4 +43,14 @@ it('tells the devices to load anew when a backup has taken the place of the data
     expect(restored.founded).not.toBe(first.founded);
     expect(restored.id).toBeGreaterThan(second.id);
     expect(open()).toEqual({ founded: restored.founded, id: restored.id + 1 });
+});
+
+it('keeps in mind that a guest has added to an order while that was signed', () => {
+    const store = new Store(join(folder, 'zentabo.sqlite'));
+    markUnchecked(store, '1');
+    markPriced(store, '1');
+    markUnchecked(store, '1');
+    markSigned(store, '1');
+    expect(unchecked(store)).toEqual(['1']);
+    store.close();
 });
