@@ -220,7 +220,7 @@ it('a unit that was taken off one order and paid on another is owed once', async
     expect(bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === id)).toHaveLength(1);
 });
 
-it('nothing is owed for a unit that is returned by who had not heard that it left the order, which was paid anew', async () => {
+it('a unit that has left an order is neither paid nor owed there for who had not heard of that, and that the order was paid anew', async () => {
     const { id, units } = await openOrder();
     const flags = { flags: '1000100' };
     await bar.waiter.sync(
@@ -234,10 +234,11 @@ it('nothing is owed for a unit that is returned by who had not heard that it lef
         { ...update('TICKETPRODUCT', units[0], { flags: '1000000' }), requires },
         payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
     );
-    await bar.owner.sync(
-        { ...update('TICKET', id, { ...PAID, status: 'RD' }), changed: ['status'], seen: [PAID.paidon] },
-        update('TICKETPRODUCT', units[0], { ticket: id, status: 'UN', flags: '1100100' }),
-    );
+    const served = { ...update('TICKET', id, { ...PAID, status: 'RD' }), changed: ['status'], seen: [PAID.paidon] };
+    await bar.owner.sync(served, update('TICKETPRODUCT', units[0], { ticket: id, flags: '1010100' }));
+    const open = { ticket: bar.waiter.idOf(part), flags: '1010000' };
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject(open);
+    await bar.owner.sync(served, update('TICKETPRODUCT', units[0], { ticket: id, status: 'UN', flags: '1100100' }));
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
     // Nobody takes back that the order was told, either.
     expect(await stored('TICKET', id)).toMatchObject({ price: '2.50', flags: expect.stringMatching(/^1/) });
@@ -287,7 +288,12 @@ it('an order that was paid, opened again and paid anew holds what was paid last,
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
     expect(await stored('TICKET', id)).toMatchObject({ ...PAID, ...again });
     // Somebody serves it who has heard of the first payment only.
-    await bar.owner.sync(update('TICKETPRODUCT', units[1], { flags: '1010100', charge: '1.70' }));
+    await bar.owner.sync(
+        { ...update('TICKET', id, { ...PAID, status: 'RD' }), changed: ['status'], seen: [PAID.paidon] },
+        update('TICKETPRODUCT', units[0], { flags: '1010100' }),
+        update('TICKETPRODUCT', units[1], { flags: '1010100', charge: '1.70' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: '1010001' });
     expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: '1010100', charge: '2.50' });
 });
 

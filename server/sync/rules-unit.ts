@@ -26,8 +26,10 @@ const has = (flags: unknown, event: UnitEvent): boolean => UnitEvents.has(flags 
 
 /** What was paid stays on its ticket, at the price that it was paid with. Nothing that was not comes onto a paid ticket. */
 export const unitRules: Rules = {
-    prepare(sent, unit, { entry, requires }, work) {
-        if (!unit) return sent;
+    prepare(given, unit, { entry, requires }, work) {
+        if (!unit) return given;
+        // Guests may write some fields only.
+        const sent = { status: unit.status, flags: unit.flags, ...given } as Fields;
         const { store, payments } = work;
         const goals = [sent.ticket || (unit.ticket as string), requires.ticket?.relation._uuid ?? ''];
         const isTakenNow = goals.some(ticket => payments.taken.has(ticket));
@@ -44,21 +46,18 @@ export const unitRules: Rules = {
             return { status: 'DE', flags: UnitEvents.with(values.flags, { UN: false, PD: false, DE: true }) };
         }
         const wasPaid = isTaken(home) && isPaidUnit(unit.flags, home) && !payments.reopened.has(home.objid);
-        const isPaid = payments.taken.has(goal.objid) || (isTaken(goal) && isPaidUnit(sent.flags, goal));
+        // Who has heard of an earlier payment only knows nothing of what this one was for.
+        const isHeard = isTaken(goal) && !payments.unheard.has(goal.objid);
+        const isPaid = payments.taken.has(goal.objid) || (isHeard && isPaidUnit(sent.flags, goal));
         if (wasPaid && (isMoved || !isPaid)) return keptPaid(news, work);
         if (isMoved) payments.doubtful.add(home.objid);
-        if (isMoved && !isPaid && isTaken(goal)) return { ...values, ...placeOf(unit) };
+        if (isMoved && !isPaid && isTaken(goal)) return { ...keptOpen(news, payments), ...placeOf(unit) };
         if (isMoved) acceptMoved(news, work);
         if (!isPaid) return keptOpen(news, payments);
-        // One that is being paid stays ready, also for a device that has not heard that it is.
-        const marked = has(unit.flags, 'RD')
-            ? { ...values, flags: UnitEvents.with(values.flags, { RD: true }) }
-            : values;
+        const marked = { ...values, flags: keptReady(unit, values) };
         if (!wasPaid || payments.taken.has(goal.objid)) return marked;
-        // The sender may have heard of an earlier payment only, at other prices.
         const { offer, charge } = placeOf(unit);
-        const flags = payments.unheard.has(home.objid) ? paidAsBefore(unit, marked) : marked.flags;
-        return { ...marked, flags, offer, charge: charge ?? values.charge ?? null };
+        return { ...marked, offer, charge: charge ?? values.charge ?? null };
     },
 };
 
@@ -74,8 +73,7 @@ function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolea
     const status = isOwed ? 'UN' : values.status;
     const all = UnitEvents.all(before.flags as string, values.flags);
     const flags = isOwed ? UnitEvents.with(all, { DE: false }) : all;
-    // Guests may write some fields only.
-    return values.flags === undefined ? values : { ...values, status, flags };
+    return { ...values, status, flags };
 }
 
 /** Its money went back when its order was opened again, which one of two devices has not heard of: nothing is owed. */
@@ -90,11 +88,9 @@ function isBackAlready({ values, sent, isOff, home, goal }: UnitNews, { taken, r
 /** The order on which a unit stands, and what it costs there. */
 const placeOf = ({ ticket, offer, charge }: Row) => ({ ticket, offer, charge }) as Fields;
 
-/** An order that was opened again, and put on an account, is not paid by who has only heard that it was paid before. */
-function paidAsBefore(unit: Row, { flags }: Fields): string {
-    const events = { PP: has(unit.flags, 'PP'), PD: has(unit.flags, 'PD') };
-    return UnitEvents.with(flags, unit.status === 'DE' ? { ...events, UN: has(unit.flags, 'UN') } : events);
-}
+/** One that is paid stays ready, also for a device that has not heard that it is. */
+const keptReady = (unit: Row, { flags }: Fields): string =>
+    UnitEvents.with(flags, { RD: has(flags, 'RD') || has(unit.flags, 'RD') });
 
 /** It was paid where it stands. The sender has taken it off, put it onto another order, or been paid for it there as well. */
 function keptPaid(news: UnitNews, { store, payments }: Work): Fields {
@@ -105,11 +101,12 @@ function keptPaid(news: UnitNews, { store, payments }: Work): Fields {
     const isPaidTwice = isMoved && isTakenNow && !isOff && has(sent.flags, 'PD');
     if (isBack) forgetSecond(unit, goal, store);
     else if (isPaidTwice) oweTwice(unit, { ...values, flags: sent.flags }, store);
-    const status = values.status ?? (unit.status as string);
+    const { status } = values;
     if (status !== unit.status) payments.doubtful.add(home.objid);
-    const events = { PP: has(unit.flags, 'PP'), PD: has(unit.flags, 'PD') };
     // What the sender has given back was paid on the other ticket: here it is still owed.
-    return { status, flags: UnitEvents.with(values.flags, isBack ? { ...events, UN: false } : events) };
+    const isOwed = isBack ? false : has(unit.status === 'DE' ? unit.flags : values.flags, 'UN');
+    const events = { PP: has(unit.flags, 'PP'), PD: has(unit.flags, 'PD'), UN: isOwed };
+    return { status, flags: UnitEvents.with(keptReady(unit, values), events) };
 }
 
 const secondOf = ({ objid }: Row, ticket: unknown) => `${objid}-${String(ticket)}`;
