@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import type { PeriodConfig, PeriodLength } from '../../../modules/report-service';
 import { latestPeriod, moved, parseDay, parseTime, periodEnd, periodStart, periodSteps } from './periods';
 
@@ -30,6 +30,27 @@ it.each<[PeriodLength, Date, string, string]>([
 it('counts the hours after midnight with the day that is still running', () => {
     expect(span(pressed(new Date(2024, 2, 5, 1, 30), 'DAY', '06:00'))).toBe('4/3/24-5/3/24');
     expect(span(pressed(new Date(2024, 2, 5, 6), 'DAY', '600'))).toBe('5/3/24-6/3/24');
+});
+
+describe('in the nights in which the clocks change', () => {
+    const own = process.env['TZ'];
+    beforeAll(() => void (process.env['TZ'] = 'Europe/Madrid'));
+    afterAll(() => {
+        if (own === undefined) delete process.env['TZ'];
+        else process.env['TZ'] = own;
+    });
+
+    it.each<[PeriodLength, string, number, string]>([
+        ['DAY', '28/3/2027', 23, '2027-03-29T00:30:00.000Z'],
+        ['DAY', '31/10/2027', 25, '2027-11-01T01:30:00.000Z'],
+        ['WEEK', '28/3/2027', 7, '2027-04-04T00:30:00.000Z'],
+    ])('a %s from half past two on %s has each hour once', (step, first, columns, end) => {
+        const inidate = parseDay(first)!;
+        const config = { step, inidate, day: inidate.getDate(), time: '02:30' };
+        const steps = periodSteps(config, tr).map(({ date }) => date.toISOString());
+        expect([steps.length, steps.at(-1)]).toEqual([columns + 1, end]);
+        if (step === 'WEEK') expect(steps[1]).toBe('2027-03-29T00:30:00.000Z');
+    });
 });
 
 describe('the columns of a period', () => {

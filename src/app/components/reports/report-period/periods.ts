@@ -55,16 +55,16 @@ export function periodStart({ inidate, time }: PeriodConfig): Date {
 }
 
 export function periodEnd(config: PeriodConfig): Date {
-    return later(periodStart(config), config.step, 1, config.day);
+    return periodStart({ ...config, inidate: moved(config, 1) });
 }
 
 /** Where the columns of the period begin, and at last where it ends. */
 export function periodSteps(config: PeriodConfig, tr: (key: string) => string): PeriodRecord['steps'] {
-    const { step, day } = config;
-    const [start, end] = [periodStart(config), periodEnd(config)];
+    const { step } = config;
+    const end = periodEnd(config);
     const steps: { date: Date; text: string }[] = [];
     const add = (date: Date) => steps.push({ date, text: label(date, step, tr) });
-    for (let at = 0, date = start; date < end; date = columnStart(start, step, ++at, day)) add(date);
+    for (let at = 0, date = periodStart(config); date < end; date = columnStart(config, ++at)) add(date);
     add(end);
     return steps;
 }
@@ -76,10 +76,12 @@ function later(date: Date, step: PeriodLength, lengths: number, day: number): Da
     return monthsLater(date, months * lengths, day);
 }
 
-function columnStart(start: Date, step: PeriodLength, at: number, day: number): Date {
+function columnStart(config: PeriodConfig, at: number): Date {
+    const { step, inidate, day } = config;
     // Where the clocks change, a day has an hour more or less.
-    if (step === 'DAY') return new Date(start.getTime() + at * HOUR_MS);
-    return step === 'YEAR' ? monthsLater(start, at, day) : daysLater(start, at);
+    if (step === 'DAY') return new Date(periodStart(config).getTime() + at * HOUR_MS);
+    const first = step === 'YEAR' ? monthsLater(inidate, at, day) : daysLater(inidate, at);
+    return periodStart({ ...config, inidate: first });
 }
 
 function label(date: Date, step: PeriodLength, tr: (key: string) => string): string {
