@@ -1,5 +1,5 @@
 import type { SynchronizeAnswer } from '@wire/records';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { openDemo } from './testing/demo';
 import { serve, type TestServer } from './testing/serve';
 import { insert, openVenue, sitDown, update, type Follower } from './testing/venue';
@@ -51,6 +51,37 @@ it('leaves the numbers of staff to their device, and gives them back to one that
     expect(await counters(waiter)).toEqual({ T: 41, last });
     await bar.owner.catchUp();
     expect(bar.owner.all('PLACE')[0].tickets).toContain(reserved.objid);
+});
+
+it('knows which of two hours it was that a signed record names in the night in which the clocks go back', async () => {
+    const { waiter, place } = bar;
+    const xml =
+        '<FechaExpedicionFactura>25-10-2026</FechaExpedicionFactura><HoraExpedicionFactura>02:30:00</HoraExpedicionFactura>';
+    for (const created of ['2026-10-25 00:30:00', '2026-10-25 01:30:00']) {
+        const ticket = insert('TICKET', { place, status: 'PD', created });
+        const change = insert(
+            'TICKETCHANGE',
+            { reason: 'F', series: 'S0badcafe', created },
+            { ticket: ticket.relation },
+        );
+        await waiter.sync(ticket, change, insert('TICKETBAI', { xml, sign: 'abc' }, { tckchg: change.relation }));
+        expect(waiter.rows.get(`TICKETCHANGE${waiter.idOf(change)}`)!.created).toBe(created);
+    }
+});
+
+it('counts the orders of a day by the clock of the venue, and by that of Madrid where nobody knows it', async () => {
+    const { owner, waiter, place } = bar;
+    const address = insert('ADDRESS', { timezone: 'UTC' });
+    await owner.sync(address);
+    await owner.sync(update('PLACE', place, { address: owner.idOf(address) }));
+    vi.useFakeTimers({ now: new Date('2027-12-31T23:30:00Z'), toFake: ['Date'] });
+    try {
+        const order = insert('TICKET', { place, status: 'AC' });
+        await waiter.sync(order);
+        expect(waiter.rows.get(`TICKET${waiter.idOf(order)}`)!.orderno).toBe('20280101-1');
+    } finally {
+        vi.useRealTimers();
+    }
 });
 
 it('goes on after the orders that the demo came with', async () => {

@@ -3,11 +3,14 @@ import { localTime } from '../src/app/modules/model/local-time';
 import type { Store } from './store/store';
 
 const DEFAULT = 'Europe/Madrid';
+/** Stands in addresses whose zone nobody could find out. */
+const UNKNOWN = 'UTC';
 
 /** The time zone of a venue, from its address. */
 export function zoneOf(store: Store, place: string | null): string {
     const address = store.get('ADDRESS', store.get('PLACE', place)?.address as string);
-    const zone = (address?.timezone as string | null) || DEFAULT;
+    const zone = address?.timezone as string | null;
+    if (!zone || zone === UNKNOWN) return DEFAULT;
     try {
         localTime(0, zone);
         return zone;

@@ -1,6 +1,6 @@
 import { TicketFlags } from '@wire/flags';
 import type { InvoiceLetter } from '@wire/invoice-numbers';
-import { toServerTime } from '@wire/time';
+import { fromServerTime, toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/local-time';
 import { mayOrder } from '../orders/order-limit';
@@ -129,15 +129,20 @@ export const baiRules: Rules = {
         const change = store.get('TICKETCHANGE', values.tckchg);
         const venue = change && store.venueOf('TICKETCHANGE', change.objid);
         if (venue && values.sign && change.reason !== 'C') numbers.noteSigned(venue, change);
-        const issued = xml && venue && issueTime(xml, zoneOf(store, venue));
-        // Later documents name this one by the date that is signed in it, not by the time of its arrival.
-        if (issued) store.update('TICKETCHANGE', change.objid, { created: issued });
+        const issued = xml && issueTime(xml);
+        if (!issued || !venue) return document;
+        const zone = zoneOf(store, venue);
+        // Later documents name this one by the date that is signed in it. One that has it already stays: when the clocks
+        // go back, an hour comes twice.
+        if (issued !== localTime(fromServerTime(change.created)!, zone))
+            store.update('TICKETCHANGE', change.objid, { created: fromLocalTime(issued, zone) });
         return document;
     },
 };
 
-function issueTime(xml: string, zone: string): string | null {
+/** By the clock of the venue, "2026-12-31 23:59:00". */
+function issueTime(xml: string): string | null {
     const [, day, month, year] = /<FechaExpedicionFactura>(\d\d)-(\d\d)-(\d{4})</.exec(xml) ?? [];
     const [, time] = /<HoraExpedicionFactura>(\d\d:\d\d:\d\d)</.exec(xml) ?? [];
-    return day && time ? fromLocalTime(`${year}-${month}-${day} ${time}`, zone) : null;
+    return day && time ? `${year}-${month}-${day} ${time}` : null;
 }

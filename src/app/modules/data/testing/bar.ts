@@ -32,7 +32,9 @@ export async function openBar(server: Parameters<typeof follow>[0], kind: VenueK
 
     const { certificate, key } = await testCertificate();
     const b64 = Buffer.from(key + certificate).toString('base64');
-    const address = insert('ADDRESS', { timezone: Intl.DateTimeFormat().resolvedOptions().timeZone });
+    // That of the devices. "UTC" alone would say that nobody knows it.
+    const timezone = Intl.DateTimeFormat().resolvedOptions().timeZone.replace(/^UTC$/, 'Etc/UTC');
+    const address = insert('ADDRESS', { timezone });
     const fiscal = insert('ADDRESS', { formatted: 'Gran Vía 1, 48001 Bilbao, Bizkaia' });
     const options = Object.entries({ ...OPTIONS, ...KINDS[kind] }).map(([opkey, value]) =>
         insert('PLACEOPT', { place, opkey, value }),
