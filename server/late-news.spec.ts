@@ -505,6 +505,18 @@ it('a unit that waits for its refund is owed once more when somebody who had not
     expect(owed.map(unit => unit.ticket)).toEqual(expect.arrayContaining([id, ticket]));
 });
 
+it('what waits for its refund can be given back, also when others have put it onto an order that was opened again', async () => {
+    const [{ id, units }, other] = [await paidOrder(), await paidOrder()];
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    await bar.owner.sync(
+        payment(other.id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
+        update('TICKETPRODUCT', units[0], { ticket: other.id, flags: '1000000' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id, status: 'UN', flags: '1100100' });
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1100101' }));
+    expect((await stored('TICKETPRODUCT', units[0])).status).toBe('DE');
+});
+
 it('who starts anew from older rows hears that a unit which was moved away stayed on its paid order', async () => {
     const { id, units } = await openOrder();
     const other = await openOrder();

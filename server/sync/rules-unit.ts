@@ -101,11 +101,11 @@ function keptPaid(news: UnitNews, { store, payments }: Work): Fields {
     const isPaidTwice = isMoved && isTakenNow && !isOff && has(sent.flags, 'PD');
     if (isBack) forgetSecond(unit, goal, store);
     else if (isPaidTwice) oweTwice(unit, { ...values, flags: sent.flags }, store);
-    const { status } = values;
+    // What the sender knows of the other ticket does not say that the money for this one was given back.
+    const status = isMoved && unit.status === 'UN' ? 'UN' : values.status;
     if (status !== unit.status) payments.doubtful.add(home.objid);
-    // What the sender has given back was paid on the other ticket: here it is still owed.
-    const isOwed = isBack ? false : has(unit.status === 'DE' ? unit.flags : values.flags, 'UN');
-    const events = { PP: has(unit.flags, 'PP'), PD: has(unit.flags, 'PD'), UN: isOwed };
+    const isOwed = has(unit.flags, 'UN') || (unit.status === 'AC' && !isBack && has(values.flags, 'UN'));
+    const events = { PP: has(unit.flags, 'PP'), PD: has(unit.flags, 'PD'), UN: isOwed, DE: status === 'DE' };
     return { status, flags: UnitEvents.with(keptReady(unit, values), events) };
 }
 
