@@ -162,6 +162,25 @@ describe('a row of the server', () => {
         expect(data.committed[0].entrynfo).toMatchObject({ status: 'PD', payment: 'PAYCARD' });
     });
 
+    it('whose payment nobody here had heard of opens no order again when the device restarts with changes of it', async () => {
+        const open = { place: '1', status: 'AC', payment: null, paidon: null, price: '3', flags: '10000' };
+        data.Apply({
+            table: 'TICKET',
+            objid: '5',
+            ...open,
+            status: 'PD',
+            payment: 'PAYPAL',
+            paidon: '2027-01-01 12:00:00',
+        });
+        const ticket = data.Get<Ticket>('TICKET', '5');
+        const relation = ticket.Relation;
+        const entrynfo = { table: 'TICKET', _actn: 'do_update', objid: '5', ...open, status: 'RD' } as const;
+        ticket.Restore({ relation, entrynfo, requires: {}, changed: ['status'], seen: [''] });
+        ticket.status = 'AC';
+        await ticket.DoCommit();
+        expect(data.committed[0]).toMatchObject({ changed: ['status'], seen: [''] });
+    });
+
     it('that only announces a ticket changes nothing', () => {
         const ticket = order(sell(3));
         ticket.status = 'AC';

@@ -604,7 +604,9 @@ export class Ticket extends TicketRecords {
     }
 
     override Restore(change: ChangeRecord): void {
-        super.Restore(change);
+        // The stored row may have a payment that nobody here had heard of: half of each would be an order opened again.
+        const isHeard = change.seen?.includes(this._payment) ?? true;
+        super.Restore(isHeard ? change : { ...change, changed: undefined });
         (this._money ??= new TakenPayment()).Sent(change);
         this._payment = paymentOf(change.entrynfo);
     }
