@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import {
     askPayment,
     dropGuestOrder,
+    isReadyNews,
     pendingOrder,
     placeGuestOrder,
     resumeGuestOrder,
@@ -11,6 +12,7 @@ import {
 } from './guest-actions';
 import { openBar } from './testing/test-bar';
 import type { Ticket } from './ticket';
+import { pay, reject, takeBack } from './ticket-actions';
 
 let bar: ReturnType<typeof openBar>;
 beforeEach(() => {
@@ -87,4 +89,17 @@ it('an order that waits for its payment is found again, until its guest gives it
     expect(pendingOrder(table, bar.data.session)).toBe(ticket);
     dropGuestOrder(ticket);
     expect(pendingOrder(table, bar.data.session)).toBeNull();
+});
+
+it('a guest hears that an order is ready as long as something of it comes', async () => {
+    bar.configure({ optionTrackTicket: '1' });
+    const isNews = (ticket: Ticket) => isReadyNews(ticket, bar.data.session!);
+    const [served, gone, rejected] = [await ordered(5), await ordered(11.5), await ordered(3)];
+    for (const ticket of [served, gone, rejected]) pay(ticket, 'PAYPAL');
+    expect([served, gone, rejected].map(isNews)).toEqual([false, false, false]);
+    served.status = 'RD';
+    takeBack(gone, ...gone.products);
+    reject(rejected);
+    expect([served, gone, rejected].map(({ IsReady }) => IsReady)).toEqual([true, true, true]);
+    expect([served, gone, rejected].map(isNews)).toEqual([true, false, false]);
 });

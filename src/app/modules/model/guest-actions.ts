@@ -35,6 +35,12 @@ export function placeGuestOrder(ticket: Ticket): void {
     ticket.isopen = false;
 }
 
+/** The guest is still to hear that the order is ready. Where all of it was taken back, nothing comes. */
+export function isReadyNews(ticket: Ticket, session: Session): boolean {
+    const { IsReady, ready, products } = ticket;
+    return ticket.InSession(session) && IsReady && !ready && products.some(({ status }) => status === 'AC');
+}
+
 /** The order was refused, or is not paid yet: its guest may change it again. */
 export function resumeGuestOrder(ticket: Ticket): void {
     ticket.place!.AddCart(ticket);

@@ -102,6 +102,18 @@ it('adds up whatever was priced by hand, taken into an offer, given back, refund
     }
 });
 
+it.each([
+    ['PAYCASH', 20, 20],
+    ['PAYCASH', 0, null],
+    ['PAYCASH', null, null],
+    ['PAYCARD', 20, null],
+] as const)('paid with %s, %s handed over: the receipt says %s', (method, given, said) => {
+    const bar = openBar();
+    const ticket = bar.order(bar.sell(3.2));
+    staff.pay(ticket, method, given);
+    expect(ticketInfo(ticket).given).toBe(said);
+});
+
 it('an invoice names the ticket that it takes the place of, and its fiscal code only where there is one', () => {
     const bar = openBar();
     const record = { table: 'TICKETCHANGE', ticket: '5', series: 'TS0000001' } as const;

@@ -48,7 +48,8 @@ export function ticketInfo(ticket: Ticket) {
         tax: tax.Val,
         total: total.Val,
         payment,
-        given: payment === 'PAYCASH' ? given : null,
+        // A guest who names no sum when asking to pay in cash hands over 0.
+        given: (payment === 'PAYCASH' && given) || null,
         return: toCents((given ?? 0) - (price ?? 0)),
         ticketbai: ticketbai?.id && ticketbai.qr ? { id: ticketbai.id, qr: ticketbai.qr } : null,
     };

@@ -9,7 +9,7 @@ import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
 import { nearByControl } from '../../../modules/guest/near-by-control';
 import type { AskWaiter } from '../../../modules/model/ask-waiter';
-import { isOwnCall, openBills, pendingOrder, sumOfCalls } from '../../../modules/model/guest-actions';
+import { isOwnCall, isReadyNews, openBills, pendingOrder, sumOfCalls } from '../../../modules/model/guest-actions';
 import type { Place } from '../../../modules/model/place';
 import type { QrCode } from '../../../modules/model/qr-code';
 import type { Ticket } from '../../../modules/model/ticket';
@@ -264,8 +264,7 @@ export class GuestScreen extends languageSupport {
     CheckTicketReady(): void {
         const { session } = this._data;
         if (this.place!.IsDirect || !session) return;
-        const isNews = (ticket: Ticket) => ticket.InSession(session) && ticket.IsReady && !ticket.ready;
-        if (this.qrcode!.tickets.some(isNews)) this.ShowReady.set(true);
+        if (this.qrcode!.tickets.some(ticket => isReadyNews(ticket, session))) this.ShowReady.set(true);
     }
 
     private _refresh(): void {

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Output, inject } from '@angular/core';
 import { guestService } from '../../../modules/guest/guest-service';
+import { isReadyNews } from '../../../modules/model/guest-actions';
 import type { Session } from '../../../modules/model/session';
 import type { Ticket } from '../../../modules/model/ticket';
 import { IonIcon } from '../../common/icons';
@@ -32,7 +33,7 @@ export class UiIsReady extends TicketsPanel {
     }
 
     protected _isListed(ticket: Ticket, session: Session): boolean {
-        return ticket.InSession(session) && ticket.IsReady && !ticket.ready;
+        return isReadyNews(ticket, session);
     }
 
     protected override _refresh(): void {

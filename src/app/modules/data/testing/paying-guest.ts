@@ -1,4 +1,4 @@
-import { openBills, resumeGuestOrder, shareCash } from '../../model/guest-actions';
+import { isReadyNews, openBills, resumeGuestOrder, shareCash } from '../../model/guest-actions';
 import { sumCents, toCents } from '../../model/price-parts';
 import type { Ticket } from '../../model/ticket';
 import { ONLINE } from './evening';
@@ -16,8 +16,7 @@ export class PayingGuest extends Guest {
     /** The phone tells once that an order is ready. */
     private async _hear(): Promise<void> {
         const { qrcode, session } = this.data;
-        const isNews = (ticket: Ticket) => ticket.InSession(session!) && ticket.IsReady && !ticket.ready;
-        const ready = qrcode!.tickets.filter(isNews);
+        const ready = qrcode!.tickets.filter(ticket => isReadyNews(ticket, session!));
         if (ready.length) await this._service.Acknowledge(ready);
     }
 
