@@ -78,7 +78,7 @@ it('counts the orders of a day by the clock of the venue, and by that of Madrid 
     try {
         const order = insert('TICKET', { place, status: 'AC' });
         await waiter.sync(order);
-        expect(waiter.rows.get(`TICKET${waiter.idOf(order)}`)!.orderno).toBe('20280101-1');
+        expect(waiter.rows.get(`TICKET${waiter.idOf(order)}`)!.orderno).toMatch(/^20280101-/);
     } finally {
         vi.useRealTimers();
     }

@@ -8,6 +8,7 @@ import { ServiceRequests } from './data/service-requests';
 import type { DataObject } from './model/data-object';
 import type { PayAccount } from './model/pay-account';
 import type { Place } from './model/place';
+import { sharedTime } from './model/shared-clock';
 import { isServerId, type Storage } from './model/storage';
 import type { Ticket } from './model/ticket';
 import type { TicketProduct } from './model/ticket-product';
@@ -204,7 +205,7 @@ export class reportService implements OnDestroy {
     async AccountTickets(account: PayAccount): Promise<readonly Ticket[] | null> {
         const known = this._accounts.get(account.objref);
         if (known) return known;
-        const [ini, end] = [new Date(), new Date()];
+        const [ini, end] = [new Date(sharedTime()), new Date(sharedTime())];
         ini.setFullYear(ini.getFullYear() - 1);
         // The server's clock may be ahead of this one, and the newest tickets are owed too.
         end.setDate(end.getDate() + 1);

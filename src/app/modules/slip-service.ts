@@ -9,6 +9,7 @@ import { dataService } from './data-service';
 import { slipBlocks, slipHead, slipLog, slipMarkup, takeChanges } from './model/order-slip';
 import type { Place } from './model/place';
 import type { Printer } from './model/printed-page';
+import { sharedTime } from './model/shared-clock';
 import type { Ticket } from './model/ticket';
 import { printService } from './print-service';
 import { StoredSlip, storeService } from './store-service';
@@ -89,7 +90,7 @@ export class slipService implements OnDestroy {
         const changes = takeChanges(ticket, isPaidHere);
         if (!changes || !printers.length) return;
         const isKnown = ticket.printed || ticket.istold;
-        const head = { ...slipHead(ticket, (!isKnown && ticket.created) || new Date()), isnew: !isKnown };
+        const head = { ...slipHead(ticket, (!isKnown && ticket.created) || new Date(sharedTime())), isnew: !isKnown };
         const common = { place: ticket.place!.objid!, ticket: ticket.objref, made: Date.now(), head };
         const added = [...slipBlocks(ticket, printers, changes)].map(([printer, block]) => {
             return { ...common, id: uuidv4(), printer: keyOf(printer), block };

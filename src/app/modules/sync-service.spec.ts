@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChangeRecord } from '@wire/records';
+import { sharedTime } from './model/shared-clock';
 import { storeService } from './store-service';
 import { Dice } from './sync/testing/dice';
 import { ModelRow, RowModel, record } from './sync/testing/row-model';
@@ -427,5 +428,15 @@ describe('the session', () => {
         await until(() => expect(bodies().slice(before).flat()).toHaveLength(1));
         const [{ reference }] = bodies().slice(before).flat();
         expect(Math.abs(reference! - Date.now() / 1000)).toBeLessThan(5);
+    });
+
+    it('brings the time of the server to a device whose clock is an hour behind', async () => {
+        vi.useFakeTimers({ now: Date.now() - 3600_000, toFake: ['Date'] });
+        try {
+            await start();
+            await until(() => expect((sharedTime() - Date.now()) / 3600_000).toBeCloseTo(1, 1));
+        } finally {
+            vi.useRealTimers();
+        }
     });
 });

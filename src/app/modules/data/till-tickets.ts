@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { Place } from '../model/place';
+import { sharedTime } from '../model/shared-clock';
 import type { Ticket } from '../model/ticket';
 import { closingsOf } from '../model/till';
 import { reportService } from '../report-service';
@@ -38,10 +39,10 @@ export class TillTickets {
         } else if (this.IsLoading || !this.HasFailed) return;
         // Orders may be a little older than the venue's record by the clock of their device.
         const since = last?.created ?? new Date(Number(place.created) - DAY_MS);
-        if (Date.now() - since.getTime() < HELD_MS) return;
+        if (sharedTime() - since.getTime() < HELD_MS) return;
         // The server's clock may be ahead of this one.
         this.IsLoading = true;
-        const tickets = await this._reports.LoadUpdatedTickets(place, since, new Date(Date.now() + DAY_MS));
+        const tickets = await this._reports.LoadUpdatedTickets(place, since, new Date(sharedTime() + DAY_MS));
         if (this._period !== period) return;
         this.IsLoading = false;
         this.HasFailed = !tickets;

@@ -4,6 +4,7 @@ import { describe } from './describe';
 import { PriceParts, priceParts } from './price-parts';
 import type { QrCode } from './qr-code';
 import type { Session } from './session';
+import { sharedTime } from './shared-clock';
 import type { Ticket } from './ticket';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
@@ -59,7 +60,7 @@ export class AskWaiter extends AskWaiterData {
     }
 
     get IsRecent(): boolean {
-        return (this.created?.getTime() ?? 0) > Date.now() - RECENT_MS;
+        return (this.created?.getTime() ?? 0) > sharedTime() - RECENT_MS;
     }
 
     /** Whether the guest of this session sees the request, and may cancel it. */

@@ -5,6 +5,7 @@ import { Observable, Subject, Subscription, firstValueFrom, take } from 'rxjs';
 import type { BaseObject, Dependency } from './base-object';
 import { RelatedObject } from './related-object';
 import { Photo, PlainField, Schema, listHolding } from './schema';
+import { sharedTime } from './shared-clock';
 import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
 
 export type ModelClass<T extends DataObject = DataObject> = new (
@@ -45,7 +46,7 @@ export abstract class DataObject extends RelatedObject {
 
     constructor(table: TableName, objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super(table, objid, data, options);
-        if (objid === null) this._created = new Date();
+        if (objid === null) this._created = new Date(sharedTime());
     }
 
     get created(): Date | null {
@@ -144,8 +145,8 @@ export abstract class DataObject extends RelatedObject {
 
     get Change(): Values {
         const change: Values = {};
-        // Where the time counts, it is that of this device: a till closed offline was closed then.
-        if ('created' in TABLES[this.table].fields) change.created = toServerTime(this.created ?? new Date());
+        // Where the time counts, it is that of the deed: a till closed offline was closed then.
+        if ('created' in TABLES[this.table].fields) change.created = toServerTime(this.created ?? sharedTime());
         for (const { name, wire, sent, Write } of this._schema.plain)
             if (sent) change[wire] = Write(this.Record[name], this.data);
         for (const { name, wire, sent } of this._schema.references) {
@@ -413,7 +414,7 @@ export abstract class DataObject extends RelatedObject {
         if (source === this._copyof) return;
         this._copyof = source;
         if (source) return;
-        this._created = new Date();
+        this._created = new Date(sharedTime());
         this.data.storage.AddObject(this);
         for (const held of Object.values(this._references)) if (held) held.CopyOf = null;
         for (const list of Object.values(this._lists)) for (const member of list.members) member.CopyOf = null;

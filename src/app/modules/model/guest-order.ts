@@ -1,12 +1,13 @@
 import type { Product } from './product';
 import { ProductChoice } from './product-choice';
+import { sharedTime } from './shared-clock';
 import type { TicketProduct } from './ticket-product';
 
 const HOUR = 3600_000;
 
 /** Whoever edits a product saves it anew, and orders of the old one are still under way. */
 function isOnMenu({ status, updated }: Product): boolean {
-    return status === 'AC' || (status === 'DE' && Date.now() - (updated?.getTime() ?? 0) < HOUR);
+    return status === 'AC' || (status === 'DE' && sharedTime() - (updated?.getTime() ?? 0) < HOUR);
 }
 
 /** Whether those who prepare a product take orders of guests now. */

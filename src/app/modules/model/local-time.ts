@@ -1,3 +1,5 @@
+import { ownClock, sharedTime } from './shared-clock';
+
 const clocks = new Map<string, Intl.DateTimeFormat>();
 
 // Swedish writes dates the way server times do.
@@ -6,7 +8,7 @@ const newClock = (timeZone: string) =>
 
 /** By the clock of this device. A formatter would have to be made anew each time, as the device may travel. */
 function ownTime(moment: Date | number): string {
-    const shifted = new Date(moment);
+    const shifted = ownClock(moment);
     shifted.setTime(shifted.getTime() - shifted.getTimezoneOffset() * 60_000);
     return shifted.toISOString().slice(0, 19).replace('T', ' ');
 }
@@ -30,6 +32,6 @@ export function dayAndTime(moment: Date | number, timeZone?: string): { date: st
 
 /** When a document was issued, as it writes it: "31-12-2026" and "23:59:00". */
 export function issueTime(moment: Date | null, timeZone?: string): [day: string, time: string] {
-    const [day, time] = localTime(moment ?? new Date(), timeZone).split(' ');
+    const [day, time] = localTime(moment ?? sharedTime(), timeZone).split(' ');
     return [day.split('-').reverse().join('-'), time];
 }

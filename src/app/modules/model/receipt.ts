@@ -1,6 +1,7 @@
 import { dayAndTime } from './local-time';
 import { toCents } from './price-parts';
 import { receiptLines, receiptOffers } from './receipt-lines';
+import { sharedTime } from './shared-clock';
 import type { Ticket } from './ticket';
 import type { TicketChange } from './ticket-change';
 
@@ -36,7 +37,7 @@ export function ticketInfo(ticket: Ticket) {
             ? referenceOf(change?.prev, timezone)
             : { id: numberOf(ticket.series, ticket.invceno), date: '' },
         invoice: invoice && referenceOf(change, timezone),
-        moment: invoice ? null : dayAndTime(ticket.paidon ?? ticket.created ?? new Date(), timezone),
+        moment: invoice ? null : dayAndTime(ticket.paidon ?? ticket.created ?? sharedTime(), timezone),
         order: orderno ?? '',
         comments,
         cancelled: ticket.IsCancelled,
@@ -60,6 +61,6 @@ const numberOf = (series: string | null, number: string | null): string => `${se
 
 function referenceOf(record: TicketChange | null | undefined, timezone: string | undefined): Reference | null {
     if (!record) return null;
-    const { date, time } = dayAndTime(record.created ?? new Date(), timezone);
+    const { date, time } = dayAndTime(record.created ?? sharedTime(), timezone);
     return { id: numberOf(record.series, record.invoice), date: `${date} ${time}` };
 }

@@ -1,6 +1,7 @@
 import { DataObject } from './data-object';
 import { describe } from './describe';
 import type { QrCode } from './qr-code';
+import { sharedTime } from './shared-clock';
 import type { User } from './user';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
@@ -51,7 +52,7 @@ export class Session extends SessionData {
     /** Whether the device is at work now. Reading it asks the server again from time to time, while there is hope. */
     get IsActive(): boolean {
         const updated = this.updated?.getTime();
-        const now = Date.now();
+        const now = sharedTime();
         if (this.status !== 'AC' || !updated || updated <= now - RECHECKED_MS) return false;
         if (updated > now - ACTIVE_MS) return true;
         // At random, so that the marks of many devices are not asked for in the same moment.

@@ -8,6 +8,7 @@ import type { Payment } from './payment';
 import type { Place } from './place';
 import type { QrCode } from './qr-code';
 import type { Session } from './session';
+import { sharedTime } from './shared-clock';
 import type { TicketChange } from './ticket-change';
 import type { TicketExtra } from './ticket-extra';
 import type { TicketInvoice } from './ticket-invoice';
@@ -69,7 +70,7 @@ export class TicketData extends DataObject {
 
     /** No time means now. */
     override set created(value: Date | null) {
-        super.created = value ?? new Date();
+        super.created = value ?? new Date(sharedTime());
         this.FieldChanged('created');
     }
 

@@ -1,6 +1,7 @@
 import type { Business } from './business';
 import { DataObject } from './data-object';
 import { describe } from './describe';
+import { sharedTime } from './shared-clock';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 import type { Ticket } from './ticket';
 
@@ -29,7 +30,7 @@ export class TicketInvoice extends TicketInvoiceData {
     /** Choosing a client puts it at the top of the venue's list. */
     override set client(client: Business | null) {
         if (client === this.client) return;
-        if (client) client.last = new Date();
+        if (client) client.last = new Date(sharedTime());
         if (this.SetChild('client', client)) this.FieldChanged('client');
     }
 

@@ -10,6 +10,7 @@ import { PriceParts, priceParts, toCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
 import type { Session } from './session';
+import { sharedTime } from './shared-clock';
 import type { ModelOptions, ModelSurroundings, NewTicket, Row } from './surroundings';
 import { TakenPayment } from './taken-payment';
 import { TicketCommit } from './ticket-commit';
@@ -241,7 +242,7 @@ export class Ticket extends TicketRecords {
         for (const item of this.products) item.status = value;
         if (this.patchValue(this.Record, 'status', value)) this.FieldChanged('status');
         this._UpdateFlags();
-        if (value === 'PD') this.paidon = new Date();
+        if (value === 'PD') this.paidon = new Date(sharedTime());
         if (value === 'PR' || value === 'AC') this.payment = null;
         if (value === 'PP') this.paidby = this.data.session;
         this.DoRefresh(this.table, true);
@@ -335,7 +336,7 @@ export class Ticket extends TicketRecords {
     }
 
     get IsRecent(): boolean {
-        const since = Date.now() - RECENT_MS;
+        const since = sharedTime() - RECENT_MS;
         return (this.created?.getTime() ?? 0) > since || (this.paidon?.getTime() ?? 0) > since;
     }
 

@@ -1,4 +1,5 @@
 import { fromServerTime, toServerTime } from '@wire/time';
+import { sharedTime } from '../model/shared-clock';
 import { statusAction } from '../model/status-action';
 import type { KeyValues } from './key-values';
 
@@ -112,7 +113,7 @@ export class ActionsLog {
 
     private _entry(ticket: LoggedTicket): ActionEntry {
         return {
-            date: toServerTime(Date.now()),
+            date: toServerTime(sharedTime()),
             action: '',
             _uuid: ticket._uuid,
             series: ticket.series,

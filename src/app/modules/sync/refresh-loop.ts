@@ -3,6 +3,7 @@ import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
 import { uuidv4 } from '@wire/uuid';
 import { Subject, Subscription, delay, firstValueFrom, merge, mergeMap, throwError } from 'rxjs';
 import { AppConstants } from '../../app-constants';
+import { compareClocks } from '../model/shared-clock';
 import type { Changeset } from './changeset';
 import type { ClientSession } from './client-session';
 import type { ConnectedServer } from './connected-server';
@@ -275,6 +276,7 @@ export class RefreshLoop {
         };
         const body = first ? [] : Changeset._resolve_syncchanges(this.Reference);
         this._asking = !first;
+        const asked = Date.now();
         try {
             const sent = first ? Promise.resolve(first) : this._sync.Synchronize(SYNCHRONIZE, params, body);
             // Changes go out again only when their request has ended: the server might take the older one last.
@@ -284,6 +286,7 @@ export class RefreshLoop {
                 this._refused(answer.errorcode);
                 return false;
             }
+            if (!first) compareClocks(answer.reference * 1000, asked);
             const applied = this._accept(answer, body, synchronous);
             // After a purge the rows of this answer are no longer the whole: the next request brings all again.
             if (purges === this._purges) this._follow(answer, target);

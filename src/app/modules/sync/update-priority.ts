@@ -1,6 +1,7 @@
 import type { UpdateRow } from '@wire/records';
 import { toServerTime } from '@wire/time';
 import { AppConstants } from '../../app-constants';
+import { sharedTime } from '../model/shared-clock';
 import type { ClientSession } from './client-session';
 
 /**
@@ -96,7 +97,7 @@ export function* Prioritize(
     put: (row: UpdateRow, priority: number) => void,
 ): Generator<void> {
     // Server times compare as texts.
-    const recentSince = toServerTime(Date.now() - AppConstants.recentMs);
+    const recentSince = toServerTime(sharedTime() - AppConstants.recentMs);
     const ofTickets: UpdateRow[] = [];
     const ofTicketItems: UpdateRow[] = [];
     const place = (row: UpdateRow, priority: number) =>

@@ -3,6 +3,7 @@ import { dataService } from '../../../modules/data-service';
 import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { elapsed } from '../../../modules/common/elapsed';
+import { sharedTime } from '../../../modules/model/shared-clock';
 import { GuestCalls } from '../guest-calls/guest-calls';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 import { RequestsPanel } from '../requests-panel';
@@ -24,7 +25,7 @@ export class UiWaiter extends RequestsPanel {
     /** Since the oldest call. */
     get elapsed(): string | null {
         if (!this.requests.length) return null;
-        const times = this.requests.map(({ created }) => created?.getTime() ?? Date.now());
+        const times = this.requests.map(({ created }) => created?.getTime() ?? sharedTime());
         const [text, values] = elapsed('@elapsed_time_', new Date(Math.min(...times)));
         return this.tr(text, values).toLowerCase();
     }

@@ -4,6 +4,7 @@ import { elapsed } from '../../../../modules/common/elapsed';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { dataService } from '../../../../modules/data-service';
 import type { Place } from '../../../../modules/model/place';
+import { sharedTime } from '../../../../modules/model/shared-clock';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
 import { momentText } from '../../../common/date-texts';
 import { UiDrawnIcon } from '../../../common/staff-icons';
@@ -46,7 +47,7 @@ export class UiTicketThumbnail extends languageSupport {
 
     get ElapsedTime(): string {
         const { created } = this.ticket;
-        if (created && created.getTime() < Date.now() - RECENT_MS) return momentText(created);
+        if (created && created.getTime() < sharedTime() - RECENT_MS) return momentText(created);
         return this.tr(...elapsed('@elapsed_time_', created));
     }
 

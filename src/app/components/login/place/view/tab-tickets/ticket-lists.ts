@@ -1,5 +1,6 @@
 import { RECENT_MS } from '@wire/time';
 import type { Subscription } from 'rxjs';
+import { sharedTime } from '../../../../../modules/model/shared-clock';
 import type { Ticket } from '../../../../../modules/model/ticket';
 
 /** So long may the page be held while thousands of tickets are looked at for the first time. */
@@ -114,7 +115,7 @@ export class TicketLists {
 
     private _arrange(tickets: readonly Ticket[]): void {
         const of = (ticket: Ticket) => this._facts.get(ticket)!;
-        const since = Date.now() - RECENT_MS;
+        const since = sharedTime() - RECENT_MS;
         const inOrder = (one: Ticket, other: Ticket) =>
             Number(of(other).isUrgent) - Number(of(one).isUrgent) || of(other).created - of(one).created;
         const shown = tickets.filter(ticket => {
@@ -142,4 +143,4 @@ export class TicketLists {
     }
 }
 
-const isRecent = ({ last }: Facts) => last > Date.now() - RECENT_MS;
+const isRecent = ({ last }: Facts) => last > sharedTime() - RECENT_MS;

@@ -1,0 +1,21 @@
+/** A clock that is off by more than this is wrong; less may be a slow network. */
+const TOLERANCE_MS = 60_000;
+
+/** How far this device's own clock is behind the server's. */
+let behind = 0;
+
+/**
+ * The time by which all devices of a venue record what they do: the server's. By a clock of its own that is an hour wrong, a
+ * device would close the till without the takings of the last hour.
+ */
+export const sharedTime = (): number => Date.now() + behind;
+
+/** What this device's own clock showed at a shared time. */
+export const ownClock = (time: Date | number): Date => new Date(Number(time) - behind);
+
+/** The server's clock showed `time` between `asked`, by this device's own clock, and now. */
+export function compareClocks(time: number, asked: number): void {
+    const answered = Date.now();
+    const isWrong = (error: number) => time < asked + error - TOLERANCE_MS || time > answered + error + TOLERANCE_MS;
+    if (isWrong(behind)) behind = isWrong(0) ? time - answered : 0;
+}
