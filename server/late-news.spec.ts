@@ -490,6 +490,16 @@ it.each(['by who was paid', 'by who had not heard of that'])(
     },
 );
 
+it('a supplement that staff took off is not given back when the money is taken by who had not heard of it', async () => {
+    const { id, units } = await openOrder();
+    const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'ITEMPCNT', price: '10', status: 'AC' });
+    const applied = insert('TICKETEXTRA', { ticket: id, status: 'UN', charge: '0' }, { extra: extra.relation });
+    await bar.owner.sync(extra, applied);
+    const paid = units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' }));
+    await bar.waiter.sync(payment(id, { price: '5.00' }, ['']), ...paid);
+    expect(await stored('TICKETEXTRA', bar.owner.idOf(applied))).toMatchObject({ status: 'DE' });
+});
+
 it('a unit that waits for its refund is owed once more when somebody who had not heard of that is paid for it', async () => {
     const { id, units } = await paidOrder();
     await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));

@@ -57,12 +57,18 @@ export function dropLateExtras(
 ): void {
     const sent = new Set(changed.filter(({ table }) => table === 'TICKETEXTRA').map(({ objid }) => objid));
     for (const id of taken) {
-        const extras = store.find('TICKETEXTRA', { ticket: id, status: 'AC' }).filter(({ objid }) => !sent.has(objid));
+        const extras = store
+            .find('TICKETEXTRA', { ticket: id })
+            .filter(({ objid, status }) => status !== 'DE' && !sent.has(objid));
+        if (!extras.length) continue;
         const ticket = store.get('TICKET', id);
         // A device that had not loaded them has paid them all the same. It may have cancelled the order since.
         const isPaid = ticket?.status !== 'CC' && sumCents(extras, ({ charge }) => Number(charge)) > 0;
-        if (!extras.length || (isPaid && isSummedUp(ticket, store))) continue;
-        for (const { objid } of extras) store.update('TICKETEXTRA', objid, { status: 'DE' });
+        const isKept = isPaid && isSummedUp(ticket, store);
+        for (const { objid, status } of extras) {
+            // What staff had taken off was never charged.
+            if (!isKept || status === 'UN') store.update('TICKETEXTRA', objid, { status: 'DE' });
+        }
     }
 }
 
