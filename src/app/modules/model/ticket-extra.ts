@@ -34,7 +34,7 @@ export class TicketExtra extends TicketExtraData {
     }
 
     /** Two devices may have put the same supplement on a ticket at the same time: it counts once. */
-    private get _counts(): boolean {
+    get Counts(): boolean {
         const same = this.ticket?.extras.find(({ IsValid, extra }) => IsValid && extra === this.extra);
         return this.IsValid && (same === undefined || same === this);
     }
@@ -42,7 +42,7 @@ export class TicketExtra extends TicketExtraData {
     /** One that staff took off before the ticket was paid costs nothing. */
     get ChargePrice(): number {
         const { ticket } = this;
-        if (!this._counts || !ticket?.IsCharged || (this.status === 'UN' && !ticket.IsPaid)) return 0;
+        if (!this.Counts || !ticket?.IsCharged || (this.status === 'UN' && !ticket.IsPaid)) return 0;
         return this.price;
     }
 
@@ -53,7 +53,7 @@ export class TicketExtra extends TicketExtraData {
     get RefundPrice(): number {
         const { ticket } = this;
         // What is on an account has brought no money yet.
-        if (!this._counts || !ticket?.IsPaid || (ticket.account && !ticket.paidon)) return 0;
+        if (!this.Counts || !ticket?.IsPaid || (ticket.account && !ticket.paidon)) return 0;
         const isOver = this.status === 'UN' || ticket.products.every(item => item.status !== 'AC');
         if (this.extra?.type === 'TICKET') return isOver ? this.price : 0;
         // The difference, so that a rounded percentage comes back as it was paid.

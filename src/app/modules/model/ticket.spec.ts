@@ -3,6 +3,7 @@ import { toCents } from './price-parts';
 import type { Product } from './product';
 import { openBar } from './testing/test-bar';
 import type { Ticket } from './ticket';
+import { TicketExtra } from './ticket-extra';
 import type { TicketProduct } from './ticket-product';
 
 let { data, place, sell, offer, supplement, order, send } = openBar();
@@ -102,6 +103,20 @@ describe('a paid ticket', () => {
         expect(ticket.ToRefund).toBe('10.50');
         expect(ticket.IsValid).toBe(true);
         expect(ticket.IsCancelled).toBe(false);
+    });
+
+    it('costs what was shown, also when two devices had put the same supplement on it and staff took one off', () => {
+        supplement('TICKET', 1);
+        const ticket = order(sell(3));
+        ticket.status = 'AC';
+        ticket.isopen = false;
+        const [first] = ticket.extras;
+        ticket.AddExtra(Object.assign(new TicketExtra(null, data), { ticket, extra: first.extra, status: 'AC' }));
+        first.status = 'UN';
+        expect(ticket.price).toBe(3);
+        ticket.payment = 'PAYCASH';
+        ticket.Recalculate();
+        expect(ticket.price).toBe(3);
     });
 
     it('keeps its time of payment when the method is corrected', () => {

@@ -377,8 +377,9 @@ export class Ticket extends TicketRecords {
             const drawer =
                 (value === 'PAYCASH' && this.place?.OpenOnCash) || (value === 'PAYCARD' && this.place?.OpenOnCard);
             this.DoPrint(Boolean(drawer), true, true);
-            // What staff took off before was never charged, so it can't be given back either.
-            for (const applied of this.extras) if (applied.status === 'UN') applied.status = 'DE';
+            // What staff took off before was never charged, so it can't be given back either; nor was what came twice.
+            const free = this.extras.filter(applied => applied.status === 'UN' || !applied.Counts);
+            for (const applied of free) applied.status = 'DE';
             // All that was paid is sent with the payment: another device may be changing it at this moment.
             for (const applied of [...this.offers, ...this.extras]) if (applied.IsValid) applied.Touch();
             this.FieldChanged('price');
