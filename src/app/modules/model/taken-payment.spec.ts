@@ -2,12 +2,16 @@ import type { ChangeRecord } from '@wire/records';
 import { expect, it } from 'vitest';
 import { TakenPayment } from './taken-payment';
 
-const [FIRST, SECOND] = ['2027-01-01 21:00:00', '2027-01-01 21:00:05'];
+const [FIRST, SECOND, ACCOUNT] = ['2027-01-01 21:00:00', '2027-01-01 21:00:05', 'PAYACCOUNT'];
 const sent = (paidon: string | null) => ({ entrynfo: { paidon }, changed: ['paidon'] }) as unknown as ChangeRecord;
-const row = (paidon: string | null) => ({ table: 'TICKET', objid: '1', paidon }) as const;
+const row = (paidon: string | null) => {
+    const payment = paidon === ACCOUNT ? { paidon: null, payment: ACCOUNT, account: '7' } : { paidon };
+    return { table: 'TICKET', objid: '1', ...payment } as const;
+};
 
 it.each([
     ['was taken while another device took it', [FIRST], SECOND, true],
+    ['was taken while another device put the order on an account', [FIRST], ACCOUNT, true],
     ['is the one that the server holds', [FIRST], FIRST, false],
     ['went back when the order was opened again, which others were paid for later', [FIRST, null], SECOND, false],
 ])('money that %s', (_, payments, answered, isOverruled) => {

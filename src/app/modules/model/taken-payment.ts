@@ -1,3 +1,4 @@
+import { paymentOf } from '@wire/payments';
 import type { ChangeRecord } from '@wire/records';
 import type { Row } from './surroundings';
 
@@ -15,10 +16,11 @@ export class TakenPayment {
         this._paidon = paidon;
     }
 
-    /** Whether the server's row says that another device was paid first. It is said once. */
-    IsOverruled({ paidon }: Row): boolean {
-        if (!this._paidon || !paidon || this._earlier.has(paidon)) return false;
-        const isOverruled = paidon !== this._paidon;
+    /** Whether the server's row says that the order was paid, or put on an account, before. It is said once. */
+    IsOverruled(row: Row): boolean {
+        const standing = row.paidon || row.account ? paymentOf(row) : '';
+        if (!this._paidon || !standing || this._earlier.has(standing)) return false;
+        const isOverruled = standing !== this._paidon;
         this._earlier.add(this._paidon);
         this._paidon = null;
         return isOverruled;
