@@ -14,11 +14,6 @@ import { openSummary } from '../saved-modals';
     selector: 'modal-ticket',
     imports: [IonIcon, UiMenu, UiTicketInvoice, UiTicketPrint, UiTitleBar],
     templateUrl: './modal-ticket.html',
-    styles: `
-        .head {
-            position: relative;
-        }
-    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiTicketModal extends DialogScreen {
