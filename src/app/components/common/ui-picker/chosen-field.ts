@@ -18,7 +18,7 @@ export abstract class ChosenField<T> extends languageSupport implements ControlV
     protected _touch: () => void = () => undefined;
     private readonly _overlays = inject(overlayService);
     private _open = false;
-    private _ended = false;
+    protected _ended = false;
 
     get control(): AbstractControl | null {
         return this.formgroup?.controls[this.controlname] ?? null;

@@ -21,6 +21,8 @@ export class UiModalPicker extends DialogScreen<PickerValue | null> implements O
     @Input() multiple = false;
     @Input() options: PickerOption[] = [];
     @Input() value: PickerValue | null = null;
+    /** Hears of every tap: whoever leaves without the close button means what is ticked as well. */
+    @Input() onTick: (value: PickerValue | null) => void = () => undefined;
 
     protected readonly _view = inject(viewService);
     protected readonly _shown = signal<readonly PickerOption[]>([]);
@@ -48,13 +50,18 @@ export class UiModalPicker extends DialogScreen<PickerValue | null> implements O
         if (!this.multiple) others.splice(0).forEach(other => (other.isChecked = false));
         this._chosen = chosen ? [...others, option] : others;
         option.isChecked = chosen;
+        this.onTick(this._Value());
     }
 
     Accept(): void {
-        this.Close(chosenValue(this._chosen, this.multiple));
+        this.Close(this._Value());
     }
 
     protected Name({ html, text }: PickerOption): string {
         return html ? 'picker-html-option' : `picker-${GenericUtils.Normalize(text)}-option`;
+    }
+
+    private _Value(): PickerValue | null {
+        return chosenValue(this._chosen, this.multiple);
     }
 }

@@ -95,7 +95,7 @@ describe('the field', () => {
     }
 
     it.each([
-        ['left with the back key', undefined, { text: 'Cava', value: 0 }, false, 0],
+        ['left untouched with the back key', undefined, { text: 'Cava', value: 0 }, false, 0],
         ['closed unchanged', { text: 'Cava', value: 0 }, { text: 'Cava', value: 0 }, false, 1],
         ['closed with another choice', { text: 'Té', value: 2 }, { text: 'Té', value: 2 }, true, 1],
         ['closed without a choice', null, null, true, 1],
@@ -111,5 +111,16 @@ describe('the field', () => {
         const { drink } = host.form.controls;
         expect([drink.value, drink.dirty, host.heard]).toEqual([value, dirty, heard]);
         expect(fixture.nativeElement.querySelector('.text').textContent).toBe(value?.text ?? 'Bebida');
+    });
+
+    it('takes what was ticked when the list is left by a tap beside it', async () => {
+        const Ask = async (_load: unknown, { onTick }: Pick<UiModalPicker, 'onTick'>) => {
+            onTick({ text: 'Té', value: 2 });
+        };
+        TestBed.overrideProvider(overlayService, { useValue: { Ask } });
+        const fixture = TestBed.createComponent(Host);
+        await fixture.whenStable();
+        await (fixture.debugElement.children[0].children[0].componentInstance as UiPicker).ShowPicker();
+        expect(fixture.componentInstance.form.value.drink).toEqual({ text: 'Té', value: 2 });
     });
 });

@@ -52,16 +52,18 @@ export class UiPicker extends ChosenField<PickerValue> {
         this._off.set(off);
     }
 
-    /** Only the list's close button answers: whoever leaves it in another way keeps what was chosen. */
     async ShowPicker(): Promise<void> {
         const { title, placeholder, multiple, options } = this;
-        const shown = { title: title || placeholder, multiple, options, value: this.value };
+        let ticked: PickerValue | null | undefined;
+        const onTick = (value: PickerValue | null) => (ticked = value);
+        const shown = { title: title || placeholder, multiple, options, value: this.value, onTick };
         const answer = await this._Ask(
             () => import('./ui-modal-picker').then(file => file.UiModalPicker),
             shown,
             'modal-picker',
         );
-        if (answer !== undefined) this._Picked(answer);
+        const picked = answer === undefined ? ticked : answer;
+        if (picked !== undefined && !this._ended) this._Picked(picked);
     }
 
     private _Picked(value: PickerValue | null): void {
