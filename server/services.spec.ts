@@ -287,11 +287,12 @@ describe('the catalogue', () => {
             ],
         };
         const groups = [
-            { parent: null, name: null, products: [] },
+            { parent: null, name: null, products: [{ name: 'Pan' }, { name: 'Vino' }] },
             { parent: null, name: 'Pizzas', products: [product] },
             {
                 parent: null,
                 name: 'Pescados',
+                before: 1,
                 products: [{ name: 'Rodaballo', price: '0', market: true, weight: true, hideapp: true }],
             },
         ];
@@ -318,6 +319,9 @@ describe('the catalogue', () => {
             ['Pizza', '9.50'],
         ]);
         expect(found[1].selects).toHaveLength(2);
+        const top = bar.owner.all('PRODUCT').filter(({ name }) => /^(Pan|Vino|Pizzas|Pescados)$/.test(String(name)));
+        top.sort((one, other) => Number(one.sort) - Number(other.sort));
+        expect(top.map(({ name }) => name)).toEqual(['Pizzas', 'Pan', 'Pescados', 'Vino']);
         const fish = bar.owner.all('PRODUCT').find(({ name }) => name === 'Rodaballo');
         expect(fish).toMatchObject({ generic: '0', flags: '10011' });
     });

@@ -25,6 +25,14 @@ const list = (value: unknown): readonly Entry[] =>
 const words = (value: unknown): string | null =>
     value == null ? null : typeof value === 'string' && value.length < 10_000 ? value : bad();
 
+/** How many products stand before a group; where the file doesn't say, groups come first. */
+const count = (value: unknown): number =>
+    value == null
+        ? 0
+        : Number.isInteger(value) && Number(value) >= 0 && Number(value) <= MOST_ROWS
+          ? Number(value)
+          : bad();
+
 function euros(value: unknown): string {
     const cents = String(value ?? '0');
     return /^-?\d{1,9}$/.test(cents) ? (Number(cents) / 100).toFixed(2) : bad();
@@ -56,9 +64,11 @@ export class CatalogueImport {
     ) {}
 
     add(groups: readonly Entry[]): void {
-        groups.forEach((group, sort) => {
-            const parent = this._group(group, sort);
-            list(group.products).forEach((product, index) => this._product(product, parent, index));
+        // Between two products all groups have room, in the order of the file.
+        const step = groups.length + 1;
+        groups.forEach((group, index) => {
+            const parent = this._group(group, count(group.before) * step + index);
+            list(group.products).forEach((product, at) => this._product(product, parent, (at + 1) * step));
         });
         this._store.write(() => {
             this._store.plant(this._rows);

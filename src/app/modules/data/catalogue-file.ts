@@ -47,7 +47,12 @@ export class catalogueFile {
         const name = `${place.name} - catalog.zip`;
         try {
             const list = [];
-            for (const { group, products } of groups) list.push(await groupRecord(group, products));
+            const before = productsBefore(groups);
+            for (const { group, products } of groups) {
+                // Only where it holds, as with the marks of products below.
+                const place = group && before.get(group);
+                list.push({ ...(await groupRecord(group, products)), ...(place && { before: place }) });
+            }
             const { strToU8, zipSync } = await import('fflate');
             const archive = zipSync({ 'catalog.json': strToU8(JSON.stringify(list)) });
             offerFile(new Blob([archive], { type: 'application/zip' }), name, true, null);
@@ -98,10 +103,24 @@ export class catalogueFile {
     }
 }
 
+const isOwn = ({ isgroup, status }: Product) => !isgroup && status !== 'CT' && status !== 'DE';
+
+/** How many products stand before each group at its place of the menu: the file holds the two apart. */
+function productsBefore(groups: readonly CatalogueGroup[]): ReadonlyMap<Product, number> {
+    const before = new Map<Product, number>();
+    for (const { products } of groups) {
+        let passed = 0;
+        for (const product of products) {
+            if (product.isgroup) before.set(product, passed);
+            else if (isOwn(product)) passed++;
+        }
+    }
+    return before;
+}
+
 async function groupRecord(group: Product | null, products: readonly Product[]) {
-    const own = products.filter(({ isgroup, status }) => !isgroup && status !== 'CT' && status !== 'DE');
     const records = [];
-    for (const product of own) records.push(await productRecord(product));
+    for (const product of products.filter(isOwn)) records.push(await productRecord(product));
     return {
         parent: group?.parent?.name ?? null,
         name: group?.name ?? null,
