@@ -79,6 +79,14 @@ it('saves what was changed here, and leaves alone what others have changed meanw
     expect([place.TaxRate, place.SendSIIEnabled, screen.IsChanged]).toEqual([21, true, false]);
 });
 
+it('points out the activity once nothing else holds up the venue', async () => {
+    const { screen, controls, type } = await open({}, { company: '0', name: null });
+    await type('phone', '555 010 100');
+    expect([screen.CanAcceptChanges, controls.activity.touched]).toEqual([false, false]);
+    await type('name', 'Bar');
+    expect([screen.CanAcceptChanges, controls.activity.touched]).toEqual([false, true]);
+});
+
 it('leaves on the tax reports that somebody else has set up since the form was opened', async () => {
     const none = { business: null, taxid: null, fiscal: null };
     const { screen, place, type, data } = await open({ optionSiiEnabled: '0' }, none);

@@ -83,6 +83,7 @@ export class TabInfo extends EditForm {
             () => this.Refill(),
         );
         this.Follow(merge(this.view.OnTheme, this.view.OnKiosk, this._form.events));
+        this.Follow(this._form.events, () => this._NameMissing());
         this.Follow(this.PaypalForm.valueChanges, () => this.check.Typed(this.PaypalForm.getRawValue()));
         this.Follow(this._lang.OnSetLanguage, () => this.Refill());
         this.Follow(this.view.OnOnline, () => void this.holder.Read(this.controls.pemcert.value));
@@ -116,6 +117,13 @@ export class TabInfo extends EditForm {
         const { activity, company } = this.controls;
         activity.setValidators(company.value ? null : hasPick);
         activity.updateValueAndValidity();
+    }
+
+    /** The activity is far below the name, and holds up a new venue when all else is there: then it says so. */
+    private _NameMissing(): void {
+        const { activity } = this.controls;
+        const missing = Object.values(this.controls).filter(({ invalid }) => invalid);
+        if (this.IsChanged && missing.length === 1 && activity.invalid) activity.markAsTouched();
     }
 
     /** The tax office can be told of tickets. */
