@@ -110,7 +110,7 @@ export class Grid<Row extends object> {
             columnDefs: columns.map(column => this._column(column)),
             getRowId: ({ data }) => rowId(data),
             getRowStyle: ({ data }) => ({ background: (data && rowColour(data)) ?? '' }),
-            onCellClicked: ({ data }) => data && onRow(data),
+            onRowClicked: ({ data }) => data && onRow(data),
             onCellKeyDown: ({ data, event }) => data && (event as KeyboardEvent).key === 'Enter' && onRow(data),
             localeText: language === 'es' ? AG_GRID_LOCALE_ES : undefined,
             domLayout: 'autoHeight',
