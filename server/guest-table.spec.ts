@@ -277,6 +277,16 @@ describe('the kitchen gets the slip of a guest', () => {
         await bar.waiter.sync({ ...known, changed: ['status', 'flags'] }, insert('TICKETPRODUCT', coffee));
         await expect.poll(() => stored('TICKET', waiting.objid)).toMatchObject({ price: '8.50' });
         expect(slips()).toHaveLength(count + 1);
+
+        // So has who takes the money, also when the device has to load everything anew.
+        const due = await order(guest);
+        await bar.waiter.catchUp();
+        const { timestamp: paidon } = bar.waiter;
+        bar.waiter.timestamp = '0';
+        const marks = (due.products as string[]).map(line => update('TICKETPRODUCT', line, { flags: '1000100' }));
+        await bar.waiter.sync(update('TICKET', due.objid, { status: 'PD', payment: 'PAYCASH', paidon }), ...marks);
+        expect(await stored('TICKET', due.objid)).toMatchObject({ status: 'PD' });
+        expect(slips()).toHaveLength(count + 1);
         await option('optionPrePayment', '0');
     });
 

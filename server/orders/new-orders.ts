@@ -50,7 +50,8 @@ export function forgetTold({ echoes }: Applied, { caller, store, payments }: Wor
         if (!before || (table !== 'TICKET' && table !== 'TICKETPRODUCT')) continue;
         const id = store.ticketOf(table, objid);
         // Few changes make anything known: the others need no look at the order and its venue.
-        if (table === 'TICKET' ? isKnown(before) : before.ticket === id) continue;
+        const isPaidNow = payments.taken.has(id!);
+        if (table === 'TICKET' ? isKnown(before) : before.ticket === id && !isPaidNow) continue;
         const ticket = store.get('TICKET', id);
         if (!ticket || !isStaff(caller.roleAt(ticket.place as string))) continue;
         if (!Number(optionOf(store, ticket.place as string, 'optionPrePayment'))) continue;
