@@ -546,9 +546,10 @@ it('who starts anew from older rows hears that a unit which was moved away staye
 });
 
 it.each([
-    ['before', ['']],
-    ['while', ['', PAID.paidon]],
-])('a paid order keeps its supplements when it was moved %s its payment was heard of', async (_when, seen) => {
+    ['moved before', [''], false],
+    ['moved while', ['', PAID.paidon], false],
+    ['merged while', ['', PAID.paidon], true],
+])('a paid order keeps its supplements when it was %s its payment was heard of', async (_when, seen, isMerged) => {
     const { id, units } = await openOrder();
     const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'TICKET', price: '1', status: 'AC' });
     const [old, next] = [0, 1].map(() => {
@@ -560,11 +561,15 @@ it.each([
         update('TICKETEXTRA', bar.owner.idOf(old), { status: 'AC' }),
         ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' })),
     );
+    const news = isMerged ? { status: 'DE', price: '0' } : { price: '6.00' };
+    const other = isMerged ? (await openOrder()).id : id;
     await bar.owner.sync(
-        { ...update('TICKET', id, { ...PAID, price: '6.00' }), changed: ['price'], seen },
+        { ...update('TICKET', id, { ...PAID, ...news }), changed: Object.keys(news), seen },
         update('TICKETEXTRA', bar.owner.idOf(old), { status: 'DE' }),
         next,
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: other, flags: '1000000' })),
     );
     expect(await stored('TICKETEXTRA', bar.owner.idOf(old))).toMatchObject({ status: 'AC' });
     expect(await stored('TICKETEXTRA', bar.owner.idOf(next))).toMatchObject({ status: 'DE' });
+    await expect.poll(() => stored('TICKET', id)).toMatchObject({ status: 'PD', price: '6.00' });
 });

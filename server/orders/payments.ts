@@ -55,8 +55,8 @@ export class Payments {
                 continue;
             }
             const isOpened = touched.includes('paidon') || (!isCharged && touched.includes('account'));
-            // With a cancelled order its supplements end as well.
-            const isOver = entry.status === 'CC' || entry.status === 'DE';
+            // With a cancelled order its supplements end as well. One that was merged stands again.
+            const isOver = entry.status === 'CC' || (entry.status === 'DE' && !isMerged(before.objid, changes, store));
             if (seen && seen.length > 1 && !isOpened && !isOver) this.halfHeard.add(before.objid);
             // Its answers were lost: the order was opened again, and paid once more.
             const isPaidAnew = Boolean(before.paidon && entry.paidon) && entry.paidon !== before.paidon && isOpened;
@@ -67,6 +67,15 @@ export class Payments {
 }
 
 const writes = ({ changed }: Change, field: string): boolean => changed?.includes(field) ?? true;
+
+/** Whether units of a ticket were put onto another one. */
+function isMerged(ticket: string, changes: readonly Change[], store: Store): boolean {
+    return changes.some(change => {
+        const { table, entry, requires } = change;
+        const isNamed = table === 'TICKETPRODUCT' && Boolean(entry.ticket || requires.ticket);
+        return isNamed && entry.ticket !== ticket && rowOf(change, store)?.ticket === ticket;
+    });
+}
 
 /** Whether the sender had heard of a ticket's payment when it changed the ticket. It may have heard of it since. */
 function knowsOf(before: Row, change: Change): boolean {
