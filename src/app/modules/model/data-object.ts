@@ -203,6 +203,11 @@ export abstract class DataObject extends RelatedObject {
         this._isWritten = true;
     }
 
+    /** A change record has not been handed on yet. */
+    protected get _IsHandingOn(): boolean {
+        return this._taken !== null;
+    }
+
     override OnAccepted(): void {
         this._taken = null;
     }

@@ -2,6 +2,12 @@ import { paymentOf } from '@wire/payments';
 import type { ChangeRecord } from '@wire/records';
 import type { Row } from './surroundings';
 
+/** The payment of a ticket that whoever made a change knew of then. Beside its own changes it may hold newer rows. */
+export function knownPayment({ entrynfo, changed, seen }: ChangeRecord): string {
+    const isWritten = !changed || ['payment', 'paidon', 'account'].some(name => changed.includes(name));
+    return isWritten || !seen ? paymentOf(entrynfo) : seen.at(-1)!;
+}
+
 /** The money that this device has taken for a ticket, until the server has answered whether it was the first. */
 export class TakenPayment {
     private _paidon: unknown = null;

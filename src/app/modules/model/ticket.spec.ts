@@ -177,6 +177,22 @@ describe('a row of the server', () => {
         expect(data.committed[0].entrynfo).toMatchObject({ status: 'PD', payment: 'PAYCARD' });
     });
 
+    it('does not pass for heard when it brings a payment while changes are being handed on', async () => {
+        const row = { table: 'TICKET', objid: '5', place: '1', status: 'AC', price: '3', flags: '10000' } as const;
+        data.Apply(row);
+        const ticket = data.Get<Ticket>('TICKET', '5');
+        ticket.status = 'RD';
+        const [{ record }] = ticket.Commit;
+        await record;
+        data.Apply({ ...row, status: 'PD', payment: 'PAYPAL', paidon: '2027-01-01 12:00:00' });
+        ticket.OnAccepted();
+        for (const comments of ['sin hielo', 'con hielo']) {
+            ticket.comments = comments;
+            await ticket.DoCommit();
+        }
+        expect(data.committed.map(({ seen }) => seen)).toEqual([[''], ['']]);
+    });
+
     it('whose payment nobody here had heard of opens no order again when the device restarts with changes of it', async () => {
         const open = { place: '1', status: 'AC', payment: null, paidon: null, price: '3', flags: '10000' };
         data.Apply({

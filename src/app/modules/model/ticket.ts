@@ -12,7 +12,7 @@ import type { ProductOption } from './product-option';
 import type { Session } from './session';
 import { sharedTime } from './shared-clock';
 import type { ModelOptions, ModelSurroundings, NewTicket, Row } from './surroundings';
-import { TakenPayment } from './taken-payment';
+import { knownPayment, TakenPayment } from './taken-payment';
 import { TicketCommit } from './ticket-commit';
 import { TicketControl } from './ticket-control';
 import type { TicketData } from './ticket-data';
@@ -599,7 +599,7 @@ export class Ticket extends TicketRecords {
     }
 
     protected override _OnUpdate(row: Row): void {
-        const isChanged = this.IsLoaded && (this.IsChanged || this._hasChangedItems());
+        const isChanged = this.IsLoaded && (this.IsChanged || this._IsHandingOn || this._hasChangedItems());
         if (!isChanged) this._payment = paymentOf(row);
         super._OnUpdate(row);
         if (this._money?.IsOverruled(row)) this.place?.OnPaidTwice.next(this);
@@ -610,14 +610,14 @@ export class Ticket extends TicketRecords {
         const isHeard = change.seen?.includes(this._payment) ?? true;
         super.Restore(isHeard ? change : { ...change, changed: undefined });
         (this._money ??= new TakenPayment()).Sent(change);
-        this._payment = paymentOf(change.entrynfo);
+        this._payment = knownPayment(change);
     }
 
     protected override _ChangesTaken(record: ChangeRecord): void {
         super._ChangesTaken(record);
         record.seen = [this._payment];
         (this._money ??= new TakenPayment()).Sent(record, this._payment);
-        this._payment = paymentOf(record.entrynfo);
+        this._payment = knownPayment(record);
     }
 
     /** Somebody works on the ticket here. What the server sends has its sums already. */
