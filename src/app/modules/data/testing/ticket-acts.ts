@@ -105,6 +105,8 @@ const payPart: TicketAct = {
     fits: (ticket, by) => pay.fits(ticket, by) && active(ticket).length > 1,
     async Do(ticket, by) {
         const part = staff.split(ticket, by.dice.Pick(active(ticket)))!;
+        // Others may still see it on the whole order, and would take the money for it there.
+        by.evening.Hand(by.name, part);
         await by.Send(ticket, part);
         if (by.dice.Chance(0.7)) await pay.Do(part, by);
     },
