@@ -24,7 +24,7 @@ async function openMenu() {
     at('opener')!.focus();
     at('opener')!.click();
     await expect.poll(() => document.activeElement).toSatisfy(active => active !== null && active === at('zb-row'));
-    return { at, isShut: () => expect.poll(() => at('zb-row')).toBeNull() };
+    return { at, host: fixture.componentInstance, isShut: () => expect.poll(() => at('zb-row')).toBeNull() };
 }
 
 it.each([
@@ -45,4 +45,14 @@ it('closes when the keyboard leaves it for what it covers', async () => {
     at('under')!.focus();
     await isShut();
     expect(document.activeElement).toBe(at('under'));
+});
+
+it('stays when it is opened again right after a choice', async () => {
+    const { at, host, isShut } = await openMenu();
+    at('zb-row')!.click();
+    host.open.set(false);
+    await isShut();
+    host.open.set(true);
+    await new Promise(resolve => setTimeout(resolve, 200));
+    expect(at('zb-row')).not.toBeNull();
 });

@@ -9,6 +9,7 @@ import {
     SimpleChanges,
     inject,
 } from '@angular/core';
+import type { Subscription } from 'rxjs';
 import { languageSupport } from '../../../modules/common/language-support';
 
 /** An entry is seen to be pressed before its menu closes. */
@@ -41,9 +42,12 @@ export class UiMenu extends languageSupport implements OnChanges {
     private readonly _element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     /** Where the keyboard was before. */
     private _before: Element | null = null;
+    private _closing: Subscription | null = null;
 
     ngOnChanges({ open }: SimpleChanges): void {
         if (!open) return;
+        // Whoever opens the menu again at once wants to see it.
+        this._closing?.unsubscribe();
         if (!this.open) return this._giveBack();
         this._before = document.activeElement;
         this.Later(0, () => this._element.querySelector<HTMLElement>('.zb-row')?.focus());
@@ -52,7 +56,7 @@ export class UiMenu extends languageSupport implements OnChanges {
     /** A dialog that the entry opens gives the keyboard back to where it is now, and the entry will be gone. */
     protected OnChosen(): void {
         this._giveBack();
-        this.Later(PRESSED_MS, () => this.onClose.emit());
+        this._closing = this.Later(PRESSED_MS, () => this.onClose.emit());
     }
 
     /** What lies under the open menu can't be seen. */
