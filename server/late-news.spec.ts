@@ -411,6 +411,22 @@ it.each(['before', 'after'])(
     },
 );
 
+it('a unit that was paid on two orders is owed once, also when the first was opened again and the answer to the second lost', async () => {
+    const { id, units } = await paidOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    const moved = { ...update('TICKETPRODUCT', units[0], { flags: '1000100' }), requires };
+    await bar.owner.sync(part, moved);
+    await bar.waiter.sync(
+        payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
+    );
+    await bar.owner.sync(part, moved);
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id, flags: '1000000' });
+    const there = bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === bar.owner.idOf(part));
+    expect(there.map(({ status }) => status)).toEqual(['UN']);
+});
+
 it('a unit that came into an offer while another device ended that is charged on its own', async () => {
     const offer = insert('OFFER', { place: bar.place, name: 'Merienda', price: '2', status: 'AC' });
     await bar.owner.sync(offer);

@@ -48,7 +48,9 @@ export const unitRules: Rules = {
         const wasPaid = isTaken(home) && isPaidUnit(unit.flags, home) && !payments.reopened.has(home.objid);
         // Who has heard of an earlier payment only knows nothing of what this one was for.
         const isHeard = isTaken(goal) && !payments.unheard.has(goal.objid);
-        const isPaid = payments.taken.has(goal.objid) || (isHeard && isPaidUnit(sent.flags, goal));
+        // When the answer was lost, what was paid twice is owed on the other order already.
+        const isOwedThere = isMoved && store.byUuid('TICKETPRODUCT', secondOf(unit, goal.objid)) !== null;
+        const isPaid = !isOwedThere && (payments.taken.has(goal.objid) || (isHeard && isPaidUnit(sent.flags, goal)));
         if (wasPaid && (isMoved || !isPaid)) return keptPaid(news, work);
         if (isMoved) payments.doubtful.add(home.objid);
         if (isMoved && !isPaid && isTaken(goal)) return { ...keptOpen(news, payments), ...placeOf(unit) };
