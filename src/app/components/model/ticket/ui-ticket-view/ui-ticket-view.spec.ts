@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { alertService } from '../../../../modules/common/alert-service';
 import { Business } from '../../../../modules/model/business';
+import { askPayment } from '../../../../modules/model/guest-actions';
 import { PayAccount } from '../../../../modules/model/pay-account';
 import type { Product } from '../../../../modules/model/product';
 import { openBar } from '../../../../modules/model/testing/test-bar';
@@ -88,6 +89,17 @@ it('a bill of seven is split in three: one part is paid in cash, one by card, on
         'ACCOUNT',
         'close',
     ]);
+});
+
+it('the next step is to take the money in the way that the guest asked for', async () => {
+    const ticket = await placed(bar.sell(15));
+    const { element, settle } = await open(ticket);
+    const next = () => element.querySelector('.zb-actions .main')?.getAttribute('data-id');
+    expect(next()).toBe('ticketview-paycash-button');
+    askPayment(ticket, bar.data.session, 'PAYCARD');
+    ticket.DoUpdate();
+    await settle();
+    expect(next()).toBe('ticketview-paycard-button');
 });
 
 it('a dish of a paid menu goes back, and its share of the price with it', async () => {

@@ -140,6 +140,11 @@ export class UiTicketView extends languageSupport implements OnChanges {
         return !this.place.IsDirect && this.ticket.ProductsToPrepare.length > 0;
     }
 
+    /** The guest waits for somebody with the card reader. */
+    protected get IsCardAsked(): boolean {
+        return this.ticket.request?.reason === 'PAYCARD';
+    }
+
     protected get MergeTickets(): readonly Ticket[] {
         return staff.mergeable(this.ticket);
     }
