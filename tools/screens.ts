@@ -201,6 +201,16 @@ export const SCREENS: readonly Screen[] = [
     { name: 'guest-entry', path: 'qr-access', open: shows('access-page') },
     { name: 'guest', path: 'qr-access', open: scan('guest-make-order') },
     { name: 'guest-menu', path: 'qr-access', open: scan('guest-make-order', 'order-searchbar') },
+    {
+        name: 'guest-order',
+        path: 'qr-access',
+        open: scan(
+            'guest-make-order',
+            'order-product-agua_mineral-thumbnail',
+            'productview-add-button',
+            'order-searchbar',
+        ),
+    },
     { name: 'guest-bill', path: 'qr-access', open: scan('guest-pay-bill', 'payment-show-button') },
     {
         name: 'guest-pay',

@@ -4,8 +4,8 @@ import type { Page } from 'playwright-core';
 const WIDE = '.ag-root-wrapper, ui-tables-floor, .slide';
 
 /**
- * Fails when letters of twice the size, as the browser's settings make them, push a button or a field out of sight or have
- * people scroll sideways.
+ * Fails when letters of twice the size, as the browser's settings make them, push a button or a field out of sight or out
+ * of its bar, or have people scroll sideways.
  */
 export async function holdsLargeLetters(page: Page): Promise<void> {
     const letters = (size: string) =>
@@ -31,9 +31,14 @@ export async function holdsLargeLetters(page: Page): Promise<void> {
             const { left, right, width } = element.getBoundingClientRect();
             return width > 1 && left < innerWidth && right > 0 && (left < -1 || right > innerWidth + 1);
         });
+        const fallen = seen.filter(element => {
+            if (!element.matches('footer > button')) return false;
+            return element.getBoundingClientRect().bottom > element.parentElement!.getBoundingClientRect().bottom + 1;
+        });
         return [
             ...slides.map(element => `scrolls sideways: ${nameOf(element)}`),
             ...hidden.map(element => `reaches out of the window: ${nameOf(element)}`),
+            ...fallen.map(element => `reaches out of its bar: ${nameOf(element)}`),
         ];
     }, WIDE);
     await letters('');
