@@ -321,6 +321,19 @@ describe('cached rows', () => {
         expect([...device.disk.values.keys()].filter(key => key.includes('#'))).toHaveLength(1);
     });
 
+    it.each([
+        ['stay for a device without a network when the server is updated', '2', 'r', 1],
+        ['go at once when the server has gone back to a backup', '1', 's', 0],
+    ])('%s', async (_name, version, restored, kept) => {
+        await store.CheckObsoleteData('1', 'r');
+        await store.LoadPlaceData('7');
+        await store.SavePlaceData('7', [row(1)], T1);
+        await restart();
+        await store.CheckObsoleteData(version, restored);
+        expect(await store.LoadPlaceData('7')).toBeNull();
+        expect((await store.LoadOutdatedData())?.updates ?? []).toHaveLength(kept);
+    });
+
     it('reads what an older version has stored, each piece in one text', async () => {
         const { values } = device.disk;
         const key = 'zbo-stored-ddbb_place_7';
@@ -424,6 +437,10 @@ describe('the purge', () => {
         expect(restored).not.toHaveBeenCalled();
         await store.CheckObsoleteData('2', 's');
         expect([purged, restored].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
+        // Another page of the device has noticed it meanwhile.
+        await store['_values']._SetStorage('zbo-stored-ddbb_version', { version: '2', restored: 't' });
+        await store.CheckObsoleteData('2', 't');
+        expect([purged, restored].map(({ mock }) => mock.calls.length)).toEqual([3, 2]);
         expect(await store.GetChanges()).toEqual([change('a')]);
         vi.useRealTimers();
     });

@@ -95,6 +95,8 @@ export class storeService {
     /** The cache that was loaded last. */
     private _opened: RowCache | null = null;
     private _token: string | null = null;
+    /** What the server said last of its database. */
+    private _restored: string | number | null = null;
 
     constructor() {
         void this.Initialize();
@@ -210,14 +212,18 @@ export class storeService {
     async CheckObsoleteData(version: string | number, restored: string | number | null): Promise<boolean> {
         const record = await this._values._GetStorage<VersionRecord>(VERSION);
         console.log('[STORAGE] Checking for server version update..');
-        const isObsolete = this._isObsolete(record, version, restored);
-        if (isObsolete) await this._purge();
+        // Another page of this device may have noticed it first, and this one still shows what was there before.
+        const known = this._restored ?? record?.restored;
+        this._restored = restored;
+        const isOther = !!known && known !== restored;
+        const isObsolete = this._isObsolete(record, version, restored) || isOther;
+        if (isObsolete) await this._purge(cache => (isOther ? cache.Drop() : cache.Outdate()));
         else console.log('[STORAGE] Server version is valid.');
         const term = new Date();
         term.setDate(term.getDate() + TERM_DAYS);
         const expires = (!isObsolete && record?.expires) || term.getTime();
         await this._values._SetStorage(VERSION, { version, restored, expires } satisfies VersionRecord);
-        if (record?.restored && record.restored !== restored) this.OnRestored.next();
+        if (isOther) this.OnRestored.next();
         return true;
     }
 
@@ -299,10 +305,10 @@ export class storeService {
         return true;
     }
 
-    private async _purge(): Promise<void> {
+    private async _purge(end: (cache: RowCache) => Promise<void>): Promise<void> {
         const places = (await this._values.Keys()).filter(key => key.startsWith(PLACE_ROWS));
         const keys = new Set([SESSION_ROWS, ...this._caches.keys(), ...places.map(key => key.split('#')[0])]);
-        await Promise.all([...keys].map(key => this._cache(key).Outdate()));
+        await Promise.all([...keys].map(key => end(this._cache(key))));
         this.OnPurged.next();
     }
 

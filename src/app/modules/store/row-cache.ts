@@ -110,6 +110,16 @@ export class RowCache {
         });
     }
 
+    /** The rows belong to nothing that the server still has: not even a device without a network may show them. */
+    Drop(): Promise<void> {
+        this.Close();
+        return this._values.Lock.Hold(this.key, async () => {
+            this._refuse();
+            const isHere = (key: string) => key === this.key || key.startsWith(`${this.key}#`);
+            await this._values.Remove((await this._values.Keys()).filter(isHere));
+        });
+    }
+
     private _isOwn(stored: Manifest | null): stored is Manifest {
         return Array.isArray(stored?.pieces) && stored.owner === this._owner;
     }
