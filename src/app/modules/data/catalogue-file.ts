@@ -7,7 +7,7 @@ import { toBase64 } from '../model/base64';
 import type { Place } from '../model/place';
 import type { Product } from '../model/product';
 import type { ProductCategory } from '../model/product-category';
-import { sorted } from '../model/product-draft';
+import { inOrder } from '../model/in-order';
 import type { ProductSelect } from '../model/product-select';
 import { offerFile } from './files';
 import { ServiceRequests } from './service-requests';
@@ -135,7 +135,7 @@ async function productRecord(product: Product) {
     const { MarketPrice, IsWeighted, IsGeneric, HideApp, HideWeb, HidePdf } = product;
     const choices = [];
     const photo = await pictureOf(product);
-    for (const direct of [...sorted(selects), ...(Direct ? [Direct] : [])]) choices.push(await directRecord(direct));
+    for (const direct of [...inOrder(selects), ...(Direct ? [Direct] : [])]) choices.push(await directRecord(direct));
     return {
         name,
         code,
@@ -143,7 +143,7 @@ async function productRecord(product: Product) {
         description,
         price: cents(price),
         type,
-        categories: sorted(categories).map(categoryRecord),
+        categories: inOrder(categories).map(categoryRecord),
         directs: choices,
         // Only where they hold, so that all other products read as they always have.
         ...(MarketPrice && { market: true }),
@@ -159,7 +159,7 @@ function categoryRecord({ name, type, options, depends, fxmin, fxmax }: ProductC
     return {
         name,
         type,
-        options: sorted(options).map(({ name, description, price }) => ({ name, description, price: cents(price) })),
+        options: inOrder(options).map(({ name, description, price }) => ({ name, description, price: cents(price) })),
         depends: depends.map(({ option }) => ({ category: option?.category?.name, option: option?.name })),
         ...(type === 'FIXED' && { min: fxmin, max: fxmax }),
     };

@@ -2,13 +2,14 @@ import { Subject } from 'rxjs';
 import type { BaseObject } from '../model/base-object';
 import type { DataObject } from '../model/data-object';
 import type { DrawItem } from '../model/draw-item';
+import { inOrder } from '../model/in-order';
 import type { PlaceArea } from '../model/place-area';
 import { type QrCode, byNumber } from '../model/qr-code';
 import type { ModelSurroundings } from '../model/surroundings';
 import { DraftItem } from './draft-item';
 import { drawingOf, furnish } from './new-item';
 import type { ItemType } from './floor-items';
-import { type DrawnTable, type FloorPlan, byLayer, inOrder, planOf } from './floor-plan';
+import { type DrawnTable, type FloorPlan, byLayer, planOf } from './floor-plan';
 
 /** Where the first table stands that was never drawn before, and how far it is to the next. */
 const FIRST_CM = 10;

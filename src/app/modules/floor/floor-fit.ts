@@ -8,6 +8,10 @@ export interface Size {
     readonly h: number;
 }
 
+export function isInside(box: Size & Point, { x, y }: Point): boolean {
+    return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
+}
+
 /** Free space beside the room, for its measures. */
 const MARGIN = 40;
 /** What a room without a size is drawn as. */
@@ -49,8 +53,7 @@ export class FloorFit {
     }
 
     /** Whether a point of the canvas lies in the room. */
-    Holds({ x, y }: Point): boolean {
-        const { box } = this;
-        return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
+    Holds(point: Point): boolean {
+        return isInside(this.box, point);
     }
 }

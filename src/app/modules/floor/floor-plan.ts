@@ -1,4 +1,5 @@
 import type { DrawItem } from '../model/draw-item';
+import { inOrder } from '../model/in-order';
 import type { PlaceArea } from '../model/place-area';
 import type { QrCode } from '../model/qr-code';
 
@@ -21,10 +22,6 @@ export interface DrawnTable {
 
 /** The later ones are drawn over the earlier ones. */
 const ORDER = ['GENERIC', 'DOOR', 'WINDOW', 'STAIRS', 'SOFA', 'FOOTBALL', 'BILLIARD', 'BAR'];
-
-export function inOrder(vertices: readonly DrawItem[]): readonly DrawItem[] {
-    return [...vertices].sort((one, other) => one.sort - other.sort);
-}
 
 export function byLayer(items: readonly DrawItem[]): readonly DrawItem[] {
     const layer = ({ type }: DrawItem) => ORDER.indexOf(type ?? '');

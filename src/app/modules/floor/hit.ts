@@ -1,13 +1,13 @@
 import type { DrawItem } from '../model/draw-item';
 import type { DrawnTable, FloorPlan } from './floor-plan';
-import type { Point } from './floor-fit';
+import { type Point, isInside } from './floor-fit';
 
 /**
  * What a finger means at a point of the room: the topmost thing that is there itself, else the topmost one whose upright
  * box is. Boxes of things that stand across overlap although the things don't touch.
  */
 function pick<T>(layers: readonly T[], drawOf: (thing: T) => DrawItem, point: Point): T | null {
-    const hit = layers.filter(thing => inBox(drawOf(thing), point));
+    const hit = layers.filter(thing => isInside(drawOf(thing).clickbox, point));
     return hit.findLast(thing => drawOf(thing).Covers(point)) ?? hit.at(-1) ?? null;
 }
 
@@ -23,9 +23,4 @@ export function itemAt({ vertices, tables, items }: FloorPlan, point: Point): Dr
 /** The bar takes orders of its own. */
 export function isBarAt({ items }: FloorPlan, point: Point): boolean {
     return items.some(item => item.type === 'BAR' && item.Covers(point));
-}
-
-function inBox(draw: DrawItem, { x, y }: Point): boolean {
-    const box = draw.clickbox;
-    return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
 }

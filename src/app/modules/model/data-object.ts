@@ -8,6 +8,9 @@ import { Photo, PlainField, Schema, listHolding } from './schema';
 import { sharedTime } from './shared-clock';
 import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
 
+/** What has come, and was not deleted since. */
+export const isLive = (status: string | null): boolean => Boolean(status) && status !== 'DE';
+
 export type ModelClass<T extends DataObject = DataObject> = new (
     objid: string | null,
     data: ModelSurroundings,

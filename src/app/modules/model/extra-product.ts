@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { Extra } from './extra';
 import type { ExtraProductOption } from './extra-product-option';
@@ -33,6 +33,6 @@ export class ExtraProduct extends ExtraProductData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE' && (this.product?.IsValid ?? false);
+        return isLive(this.status) && (this.product?.IsValid ?? false);
     }
 }

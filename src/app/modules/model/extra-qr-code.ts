@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { Extra } from './extra';
 import type { QrCode } from './qr-code';
@@ -23,6 +23,6 @@ export class ExtraQrCode extends ExtraQrCodeData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE' && (this.qrcode?.IsValid ?? false);
+        return isLive(this.status) && (this.qrcode?.IsValid ?? false);
     }
 }

@@ -101,6 +101,10 @@ export function withdraw(request: AskWaiter, session: Session | null): Ticket | 
     return ticket;
 }
 
+/** The guest has paid it, and may still have its receipt. */
+export const hasReceipt = ({ IsPaid, IsRecent, paidby }: Ticket, session: Session | null): boolean =>
+    IsPaid && IsRecent && paidby === session;
+
 /** What the guest's calls come to. */
 export interface CallSum {
     readonly reason: 'GENERIC' | 'REFUND' | WaiterPayment;

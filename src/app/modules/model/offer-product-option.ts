@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { OfferProduct } from './offer-product';
 import type { ProductOption } from './product-option';
@@ -23,6 +23,6 @@ export class OfferProductOption extends OfferProductOptionData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE' && (this.product?.IsValid ?? false);
+        return isLive(this.status) && (this.product?.IsValid ?? false);
     }
 }

@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { Offer } from './offer';
 import type { OfferProductOption } from './offer-product-option';
@@ -42,7 +42,7 @@ export class OfferProduct extends OfferProductData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE' && (this.product?.IsValid ?? false);
+        return isLive(this.status) && (this.product?.IsValid ?? false);
     }
 
     /** Names the product's new record, and the new records of the options that the offer includes. */

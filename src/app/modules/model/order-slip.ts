@@ -1,3 +1,4 @@
+import { kilograms } from './kilograms';
 import { dayAndTime } from './local-time';
 import { escapeText } from './printed-page';
 import type { Product } from './product';
@@ -192,7 +193,7 @@ export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: S
 
 function itemRows({ count, value }: GroupedLine, isGone: boolean, tr: Texts): string {
     const { product, code, options, comments, weight } = value;
-    const size = weight === null ? '' : ` (${(weight / 1000).toFixed(2)}${tr('@kilograms')})`;
+    const size = weight === null ? '' : ` (${kilograms(weight)}${tr('@kilograms')})`;
     const name = `${code ? `[${escapeText(code)}] ` : ''}${escapeText(product)}${size}`;
     const what = isGone ? `<span class="strike">${name}</span>` : name;
     return [

@@ -1,7 +1,7 @@
 import type { AccountInvoice } from './account-invoice';
 import type { BaseObject } from './base-object';
 import type { Business } from './business';
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { Place } from './place';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
@@ -51,7 +51,7 @@ export class PayAccount extends PayAccountData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
+        return isLive(this.status);
     }
 
     get IsBlocked(): boolean {

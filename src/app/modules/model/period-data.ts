@@ -1,5 +1,5 @@
 import type { TableName } from '@wire/tables';
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { localTime } from './local-time';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
 
@@ -33,7 +33,7 @@ export abstract class PeriodData extends DataObject {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
+        return isLive(this.status);
     }
 
     get IsActive(): boolean {

@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { PlacePrint } from './place-print';
 import type { PrintProduct } from './print-product';
@@ -99,7 +99,7 @@ export class PrintDevice extends PrintDeviceData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && !this.IsDeleted;
+        return isLive(this.status);
     }
 
     get IsDeleted(): boolean {

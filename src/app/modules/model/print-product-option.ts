@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { PrintProduct } from './print-product';
 import type { ProductOption } from './product-option';
@@ -22,6 +22,6 @@ export class PrintProductOption extends PrintProductOptionData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE' && (this.product?.IsValid ?? false);
+        return isLive(this.status) && (this.product?.IsValid ?? false);
     }
 }

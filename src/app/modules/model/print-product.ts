@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { PrintDevice } from './print-device';
 import type { PrintProductOption } from './print-product-option';
@@ -39,6 +39,6 @@ export class PrintProduct extends PrintProductData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE' && (this.printer?.IsValid ?? false);
+        return isLive(this.status) && (this.printer?.IsValid ?? false);
     }
 }

@@ -1,9 +1,8 @@
+import { inOrder } from './in-order';
 import { toCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductCategory } from './product-category';
 import type { ProductOption } from './product-option';
-
-const bySort = (one: { sort: number }, other: { sort: number }) => one.sort - other.sort;
 
 /** The options of a product that somebody is choosing. The product itself is never marked: others may order it too. */
 export class ProductChoice {
@@ -21,11 +20,11 @@ export class ProductChoice {
     get Categories(): readonly ProductCategory[] {
         const chosen = this._Valid;
         const asked = this.product.categories.filter(category => category.IsAvailable && category.IsOffered(chosen));
-        return asked.sort(bySort);
+        return inOrder(asked);
     }
 
     OptionsOf(category: ProductCategory): readonly ProductOption[] {
-        return category.options.filter(option => option.IsAvailable).sort(bySort);
+        return inOrder(category.options.filter(option => option.IsAvailable));
     }
 
     /** What is chosen, by category and option. */

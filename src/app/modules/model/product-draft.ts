@@ -1,10 +1,6 @@
 import type { CatalogObject } from './catalog-object';
+import { inOrder } from './in-order';
 import type { Product } from './product';
-
-const bySort = (one: { sort: number }, other: { sort: number }) => one.sort - other.sort;
-
-/** The categories, options and ready-made choices of a product, as its house has sorted them. */
-export const sorted = <T extends { sort: number }>(list: readonly T[]): T[] => [...list].sort(bySort);
 
 /** Gives the members their places, from 0 on. */
 export function renumber(list: readonly { sort: number }[]): void {
@@ -31,10 +27,10 @@ export function draftOf(product: Product): Product {
             Object.assign(option, { category, product: draft });
             if (option.status === 'CT') option.active = false;
         }
-        renumber(sorted(category.options));
+        renumber(inOrder(category.options));
     }
     for (const select of draft.selects) select.product = draft;
-    renumber(sorted(draft.categories));
+    renumber(inOrder(draft.categories));
     return draft;
 }
 

@@ -1,3 +1,4 @@
+import { isLive } from './data-object';
 import { PriceParts, pricedParts, toCents } from './price-parts';
 import { ProductData } from './product-data';
 import { ProductSelect } from './product-select';
@@ -77,7 +78,7 @@ export class Product extends ProductData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
+        return isLive(this.status);
     }
 
     get IsProduct(): boolean {

@@ -1,6 +1,6 @@
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { DrawItem } from './draw-item';
 import type { ExtraQrCode } from './extra-qr-code';
@@ -99,7 +99,7 @@ export class QrCode extends QrCodeData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
+        return isLive(this.status);
     }
 
     get IsBusy(): boolean {

@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { Extra } from './extra';
 import { sumCents, toCents } from './price-parts';
@@ -26,7 +26,7 @@ export class TicketExtra extends TicketExtraData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
+        return isLive(this.status);
     }
 
     get price(): number {

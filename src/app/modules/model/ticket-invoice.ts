@@ -1,5 +1,5 @@
 import type { Business } from './business';
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import { sharedTime } from './shared-clock';
 import type { ModelOptions, ModelSurroundings } from './surroundings';
@@ -55,6 +55,6 @@ export class TicketInvoice extends TicketInvoiceData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
+        return isLive(this.status);
     }
 }

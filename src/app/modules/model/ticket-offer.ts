@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { Offer } from './offer';
 import { shareOut, sumCents } from './price-parts';
@@ -34,7 +34,7 @@ export class TicketOffer extends TicketOfferData {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
+        return isLive(this.status);
     }
 
     /** The units of the ticket that belong to it, whatever became of them. */

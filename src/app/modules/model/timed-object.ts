@@ -1,4 +1,4 @@
-import { DataObject } from './data-object';
+import { DataObject, isLive } from './data-object';
 import type { PeriodData } from './period-data';
 import { PriceParts, pricedParts } from './price-parts';
 import type { Product } from './product';
@@ -45,7 +45,7 @@ export abstract class TimedObject extends DataObject {
     }
 
     get IsValid(): boolean {
-        return Boolean(this.status) && this.status !== 'DE';
+        return isLive(this.status);
     }
 
     get IsActive(): boolean {
@@ -65,7 +65,7 @@ export abstract class TimedObject extends DataObject {
      * though its product is an old record too.
      */
     protected _Stands(link: { readonly status: string | null; readonly IsValid: boolean }): boolean {
-        return this.status === 'DE' ? Boolean(link.status) && link.status !== 'DE' : link.IsValid;
+        return this.status === 'DE' ? isLive(link.status) : link.IsValid;
     }
 
     /**

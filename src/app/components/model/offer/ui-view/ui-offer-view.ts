@@ -2,13 +2,15 @@ import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject
 import { FormControl, FormGroup, ReactiveFormsModule, ValidationErrors } from '@angular/forms';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { toastService } from '../../../../modules/common/toast-service';
+import { kilograms } from '../../../../modules/model/kilograms';
 import type { Offer } from '../../../../modules/model/offer';
 import type { Place } from '../../../../modules/model/place';
-import { pricedParts, toCents } from '../../../../modules/model/price-parts';
+import { pricedParts } from '../../../../modules/model/price-parts';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { TicketOffer } from '../../../../modules/model/ticket-offer';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import type { PanelRequest } from '../../../../modules/view-service';
+import { printedMoney } from '../../../common/money-texts';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { UiImage } from '../../../common/ui-image/ui-image';
@@ -16,8 +18,6 @@ import { UiInput } from '../../../common/ui-input/ui-input';
 import { priceText } from '../../../common/ui-keyboard/entry-text';
 import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
 import { OfferRow, offerRows } from './offer-row';
-
-const AMOUNT = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
 /** An offer as it applies to an order: what is in it, what it saves, and another price for this once. */
 @Component({
@@ -159,12 +159,12 @@ export class UiOfferView extends languageSupport {
     // Texts of the rows
 
     protected amount(value: number): string {
-        return AMOUNT.format(value) + this.tr('@currency');
+        return printedMoney(value) + this.tr('@currency');
     }
 
     protected kilograms({ product, weight }: TicketProduct, units = 1): string | null {
         if (!product?.IsWeighted) return null;
-        return toCents((units * (weight ?? 0)) / 1000).toFixed(2) + this.tr('@kilograms');
+        return kilograms(units * (weight ?? 0)) + this.tr('@kilograms');
     }
 
     protected count({ requested }: OfferRow): string {

@@ -1,4 +1,5 @@
 import { compareTexts } from '../../../../modules/common/compare-texts';
+import { inOrder } from '../../../../modules/model/in-order';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductSelect } from '../../../../modules/model/product-select';
@@ -40,6 +41,6 @@ export class ProductLevels {
         if (products) return { parent, products, directs: [] };
         if (!parent?.IsValid || !parent.HasDirects || !this._children.get(parent.parent)?.includes(parent)) return null;
         const directs = parent.directs.filter(direct => direct.IsValid && direct.IsAvailable && direct.IsCompleted);
-        return { parent, products: [], directs: directs.sort((one, other) => one.sort - other.sort) };
+        return { parent, products: [], directs: inOrder(directs) };
     }
 }

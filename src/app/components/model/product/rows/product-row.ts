@@ -1,6 +1,7 @@
 import { Directive, EventEmitter, Input, Output, signal } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { CartProduct } from '../../../../modules/model/cart-products';
+import { kilograms } from '../../../../modules/model/kilograms';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import type { PanelRequest } from '../../../../modules/view-service';
@@ -29,7 +30,7 @@ export abstract class ProductRow extends languageSupport {
     protected get Amount(): string {
         const { product, requested } = this.product;
         if (!product?.IsWeighted) return String(requested.length);
-        return ((requested.length * (this.first.weight ?? 0)) / 1000).toFixed(2) + this.tr('@kilograms');
+        return kilograms(requested.length * (this.first.weight ?? 0)) + this.tr('@kilograms');
     }
 
     /** Guests and staff know a ready-made choice by its own name. */

@@ -1,8 +1,9 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { CartProduct } from '../../../../modules/model/cart-products';
-import { priceParts } from '../../../../modules/model/price-parts';
+import { kilograms } from '../../../../modules/model/kilograms';
 import { IonIcon } from '../../../common/icons';
+import { moneyText } from '../../../common/money-texts';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 
 /** What stands under the name in a row of an order: its notes, what it is made of, and how its price comes about. */
@@ -42,8 +43,7 @@ export class UiProductSums extends languageSupport {
     }
 
     protected get unitTotal(): string {
-        const { Neg, Str } = priceParts(this.first.TotalPrice);
-        return (Neg ? '-' : '') + Str + this.tr('@currency');
+        return moneyText(this.first.TotalPrice) + this.tr('@currency');
     }
 
     /** Of a piece or a kilogram; none while it is not known. */
@@ -54,6 +54,6 @@ export class UiProductSums extends languageSupport {
 
     protected get weight(): string | null {
         if (!this.row.product?.IsWeighted) return null;
-        return ((this.first.weight ?? 0) / 1000).toFixed(2) + this.tr('@kilograms');
+        return kilograms(this.first.weight) + this.tr('@kilograms');
     }
 }

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { kilograms } from '../../../../modules/model/kilograms';
 import { IonIcon } from '../../../common/icons';
 
 const MOST = 99;
@@ -75,7 +76,6 @@ export class UiAdder extends languageSupport {
     protected get text(): string {
         const { amount, grams } = this;
         if (grams === null) return this.tr('@ticket_product_add_accept', [amount, '']);
-        const size = ((amount * grams) / 1000).toFixed(2);
-        return this.tr('@ticket_product_add_accept', [size, this.tr('@kilograms')]);
+        return this.tr('@ticket_product_add_accept', [kilograms(amount * grams), this.tr('@kilograms')]);
     }
 }

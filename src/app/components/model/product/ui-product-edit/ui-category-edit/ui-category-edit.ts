@@ -9,7 +9,8 @@ import {
 } from '@angular/forms';
 import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
-import { renumber, sorted } from '../../../../../modules/model/product-draft';
+import { inOrder } from '../../../../../modules/model/in-order';
+import { renumber } from '../../../../../modules/model/product-draft';
 import type { ProductOption } from '../../../../../modules/model/product-option';
 import { EditForm } from '../../../../common/edit-form';
 import { IonIcon } from '../../../../common/staff-icons';
@@ -47,7 +48,7 @@ export class UiCategoryEdit extends EditForm {
     });
     protected readonly _form = this.CategoryForm;
     protected readonly types = TYPES;
-    protected readonly sorted = sorted;
+    protected readonly inOrder = inOrder;
     /** The options of which one has to be chosen before the category is asked. */
     private readonly _depends = new Set<ProductOption>();
 
@@ -105,7 +106,7 @@ export class UiCategoryEdit extends EditForm {
     // When it is asked
 
     protected get others(): readonly ProductCategory[] {
-        return sorted(this.product.categories.filter(category => category !== this.category));
+        return inOrder(this.product.categories.filter(category => category !== this.category));
     }
 
     get AvailableOptions(): boolean {
@@ -156,7 +157,7 @@ export class UiCategoryEdit extends EditForm {
         const [title, message] = ['@place_category_delete_confirm', '@place_category_delete_message'];
         if (!(await this._alert.Ask(this.tr(title), this.tr(message, [this.category.name ?? ''])))) return;
         this.product.DelCategory(this.category);
-        renumber(sorted(this.product.categories));
+        renumber(inOrder(this.product.categories));
         this.onClose.emit(true);
     }
 }

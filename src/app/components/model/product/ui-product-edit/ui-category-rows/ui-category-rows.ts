@@ -5,7 +5,8 @@ import { languageSupport } from '../../../../../modules/common/language-support'
 import { dataService } from '../../../../../modules/data-service';
 import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
-import { renumber, sorted } from '../../../../../modules/model/product-draft';
+import { inOrder } from '../../../../../modules/model/in-order';
+import { renumber } from '../../../../../modules/model/product-draft';
 import { ProductOption } from '../../../../../modules/model/product-option';
 import { IonIcon } from '../../../../common/staff-icons';
 import { UiOptionRow } from '../ui-option-row/ui-option-row';
@@ -39,11 +40,11 @@ export class UiCategoryRows extends languageSupport {
     }
 
     protected get categories(): readonly ProductCategory[] {
-        return sorted(this.product.categories);
+        return inOrder(this.product.categories);
     }
 
     protected optionsOf(category: ProductCategory): ProductOption[] {
-        return sorted(category.options);
+        return inOrder(category.options);
     }
 
     OnCategoryUp(category: ProductCategory): void {
@@ -76,7 +77,7 @@ export class UiCategoryRows extends languageSupport {
     }
 
     private _moveCategory(category: ProductCategory, places: number): void {
-        const list = sorted(this.product.categories);
+        const list = inOrder(this.product.categories);
         const at = list.indexOf(category);
         this._move(list, at, at + places);
     }

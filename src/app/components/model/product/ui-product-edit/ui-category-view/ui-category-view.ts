@@ -3,7 +3,7 @@ import { alertService } from '../../../../../modules/common/alert-service';
 import { GenericUtils } from '../../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import type { Product } from '../../../../../modules/model/product';
-import { sorted } from '../../../../../modules/model/product-draft';
+import { inOrder } from '../../../../../modules/model/in-order';
 import type { ProductOption } from '../../../../../modules/model/product-option';
 import { IonIcon } from '../../../../common/staff-icons';
 import { UiAmount } from '../../../../common/ui-amount/ui-amount';
@@ -21,7 +21,7 @@ export class UiCategoryView extends languageSupport {
 
     private readonly _alert = inject(alertService);
     protected readonly normalize = GenericUtils.Normalize;
-    protected readonly sorted = sorted;
+    protected readonly inOrder = inOrder;
 
     constructor() {
         super();
@@ -32,7 +32,7 @@ export class UiCategoryView extends languageSupport {
     }
 
     protected optionsOf(options: readonly ProductOption[]): readonly ProductOption[] {
-        return sorted(options.filter(({ IsValid }) => IsValid));
+        return inOrder(options.filter(({ IsValid }) => IsValid));
     }
 
     /** Written at once, and without a new record of the product. */

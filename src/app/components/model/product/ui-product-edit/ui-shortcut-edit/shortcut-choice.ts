@@ -1,6 +1,6 @@
 import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
-import { sorted } from '../../../../../modules/model/product-draft';
+import { inOrder } from '../../../../../modules/model/in-order';
 import type { ProductOption } from '../../../../../modules/model/product-option';
 import { toCents } from '../../../../../modules/model/price-parts';
 import type { ProductSelect } from '../../../../../modules/model/product-select';
@@ -17,11 +17,11 @@ export class ShortcutChoice {
     }
 
     get Categories(): readonly ProductCategory[] {
-        return sorted(this._product.categories).filter(category => this._IsAsked(category));
+        return inOrder(this._product.categories).filter(category => this._IsAsked(category));
     }
 
     OptionsOf({ options }: ProductCategory): readonly ProductOption[] {
-        return sorted(options.filter(({ IsValid, name }) => IsValid && name));
+        return inOrder(options.filter(({ IsValid, name }) => IsValid && name));
     }
 
     Has(option: ProductOption): boolean {

@@ -2,7 +2,8 @@ import { CdkDrag, CdkDragDrop, CdkDropList, moveItemInArray } from '@angular/cdk
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import type { Product } from '../../../../../modules/model/product';
-import { renumber, sorted } from '../../../../../modules/model/product-draft';
+import { inOrder } from '../../../../../modules/model/in-order';
+import { renumber } from '../../../../../modules/model/product-draft';
 import type { ProductSelect } from '../../../../../modules/model/product-select';
 import { IonIcon } from '../../../../common/staff-icons';
 import { UiAmount } from '../../../../common/ui-amount/ui-amount';
@@ -92,7 +93,7 @@ export class UiShortcuts extends languageSupport {
     }
 
     protected get selects(): ProductSelect[] {
-        return sorted(this.product.selects);
+        return inOrder(this.product.selects);
     }
 
     protected priceOf({ Price }: ProductSelect): number {
