@@ -3,6 +3,7 @@ import { AbstractControl, FormControl, FormGroup, ValidationErrors, Validators }
 import { AppConstants } from '../../app-constants';
 import { alertService } from '../../modules/common/alert-service';
 import { languageSupport } from '../../modules/common/language-support';
+import { OneAtATime } from '../../modules/common/one-at-a-time';
 import { dataService } from '../../modules/data-service';
 import { PASSWORD_LENGTH, checkAvailable, checkConfirmation } from './account-checks';
 
@@ -20,7 +21,9 @@ export abstract class AccountForms extends languageSupport {
     protected readonly _alert = inject(alertService);
 
     protected readonly minlength = PASSWORD_LENGTH;
-    protected readonly busy = signal(false);
+    /** A second tap must not open a second session, nor register an account twice. */
+    private readonly _requests = new OneAtATime();
+    protected readonly busy = this._requests.isBusy;
     protected readonly recoverError = signal(false);
     private readonly _loginError = signal(false);
     /** The last login got no answer. */
@@ -70,7 +73,7 @@ export abstract class AccountForms extends languageSupport {
     }
 
     async doLogin(): Promise<void> {
-        await this._once(async () => {
+        await this._requests.Do(async () => {
             const { username, password } = this.LoginForm.value;
             try {
                 if (await this._attempt(username ?? '', password ?? '')) this.OnLogin(this.LoginForm);
@@ -98,7 +101,7 @@ export abstract class AccountForms extends languageSupport {
     }
 
     async doRecover(): Promise<void> {
-        await this._once(async () => {
+        await this._requests.Do(async () => {
             const email = this.RecoverForm.value.usermail ?? '';
             const isSent = await this._data.DoRecover(email);
             this.recoverError.set(!isSent);
@@ -113,7 +116,7 @@ export abstract class AccountForms extends languageSupport {
     }
 
     async doRegister(): Promise<void> {
-        await this._once(async () => {
+        await this._requests.Do(async () => {
             const { username, password } = this.RegisterForm.value;
             if (await this._data.DoRegister(username ?? '', password ?? '')) this.OnLogin(this.RegisterForm);
         });
@@ -134,16 +137,5 @@ export abstract class AccountForms extends languageSupport {
     ShowLicence(event: Event): void {
         event.preventDefault();
         window.open(AppConstants.homeURL + LICENCE, '_blank', 'noopener');
-    }
-
-    /** One request at a time: a second tap must not open a second session, nor register an account twice. */
-    protected async _once(work: () => Promise<void>): Promise<void> {
-        if (this.busy()) return;
-        this.busy.set(true);
-        try {
-            await work();
-        } finally {
-            this.busy.set(false);
-        }
     }
 }

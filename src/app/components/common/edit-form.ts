@@ -1,7 +1,9 @@
-import { Directive, inject, signal } from '@angular/core';
+import { Directive, inject } from '@angular/core';
 import { AbstractControl, FormGroup } from '@angular/forms';
+import { askToLose } from './ask-to-lose';
 import { alertService } from '../../modules/common/alert-service';
 import { languageSupport } from '../../modules/common/language-support';
+import { OneAtATime } from '../../modules/common/one-at-a-time';
 import { viewService } from '../../modules/view-service';
 
 function fieldsOf(control: AbstractControl): readonly AbstractControl[] {
@@ -25,8 +27,9 @@ function isEcho(value: unknown, written: unknown): boolean {
 export abstract class EditForm extends languageSupport {
     protected readonly _alert = inject(alertService);
     protected readonly view = inject(viewService);
+    protected readonly _saves = new OneAtATime();
     /** A save is under way. */
-    protected readonly busy = signal(false);
+    protected readonly busy = this._saves.isBusy;
 
     protected abstract readonly _form: FormGroup;
     /** Writes into the form what the object holds. Amounts go in as texts: their fields give back texts. */
@@ -69,22 +72,18 @@ export abstract class EditForm extends languageSupport {
 
     /** Saves once at a time. After a refusal the form keeps its changes, for another try. */
     async Save(): Promise<boolean> {
-        if (this.busy()) return false;
-        this.busy.set(true);
-        try {
-            const isSaved = await this._Save();
-            if (isSaved) this.MarkUnchanged();
-            return isSaved;
-        } finally {
-            this.busy.set(false);
-        }
+        const isSaved = await this._saves.Do(async () => {
+            const isTaken = await this._Save();
+            if (isTaken) this.MarkUnchanged();
+            return isTaken;
+        });
+        return isSaved ?? false;
     }
 
     /** Whether the editor may close: asks first when changes would be lost, and then forgets them. */
     async MayClose(): Promise<boolean> {
         if (!this.IsChanged) return true;
-        const [title, message] = ['@changes_lost_confirm_tittle', '@changes_lost_confirm_message'];
-        if (!(await this._alert.Ask(this.tr(title), this.tr(message)))) return false;
+        if (!(await askToLose(this._alert, this))) return false;
         this.Reset();
         return true;
     }

@@ -7,7 +7,6 @@ export {
     arrowBackOutline,
     arrowUpOutline,
     backspaceOutline,
-    barChartOutline,
     bookOutline,
     calendarOutline,
     cameraOutline,

@@ -15,3 +15,9 @@ export const printedMoney = (amount: number): string => PRINTED.format(toCents(a
 
 /** "1234.50", as the cash brief writes them. */
 export const briefMoney = (amount: number): string => toCents(amount).toFixed(2);
+
+/** "+ 12.50" or "- 12.50": cash that was moved by hand. */
+export function movedMoney(amount: number | null): string {
+    const sign = !amount ? '' : amount > 0 ? '+ ' : '- ';
+    return sign + briefMoney(Math.abs(amount ?? 0));
+}

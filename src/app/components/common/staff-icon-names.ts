@@ -18,7 +18,6 @@ export {
     desktopOutline,
     documentTextOutline,
     ellipseOutline,
-    ellipsisVertical,
     expandOutline,
     fastFoodOutline,
     fileTrayOutline,
@@ -39,7 +38,6 @@ export {
     pricetagOutline,
     pricetagsOutline,
     qrCodeOutline,
-    refreshOutline,
     reloadOutline,
     reorderTwoOutline,
     ribbonOutline,
@@ -48,7 +46,6 @@ export {
     settingsOutline,
     starOutline,
     sunnyOutline,
-    tabletLandscapeOutline,
     timerOutline,
     walletOutline,
 } from 'ionicons/icons';

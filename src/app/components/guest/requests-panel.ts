@@ -2,6 +2,7 @@ import { Directive, EventEmitter, Input, Output, inject } from '@angular/core';
 import { languageSupport } from '../../modules/common/language-support';
 import { guestService } from '../../modules/guest/guest-service';
 import type { AskWaiter } from '../../modules/model/ask-waiter';
+import { DataList } from '../../modules/model/data-list';
 import { isOwnCall, sumOfCalls } from '../../modules/model/guest-actions';
 import type { QrCode } from '../../modules/model/qr-code';
 import type { Ticket } from '../../modules/model/ticket';
@@ -49,9 +50,7 @@ export abstract class RequestsPanel extends languageSupport {
     }
 
     private _RefreshQrcode(table: QrCode): void {
-        const open = this._guest.OpenRequests(table);
-        const known = this.requests.filter(request => open.includes(request));
-        this.requests = [...known, ...open.filter(request => !known.includes(request))];
+        this.requests = new DataList([...this.requests]).merge(this._guest.OpenRequests(table));
         // The host may be making this panel at the moment.
         if (!this.requests.length) this.Later(0, () => this.requests.length || this.onClose.emit(true));
     }

@@ -7,7 +7,7 @@ import { PaymentReturn } from './payment-return';
     selector: 'on-payment-failure',
     imports: [UiEntryFrame],
     templateUrl: './on-payment-failure.html',
-    styleUrl: './payment-return.css',
+    styleUrls: ['../../components/common/ui-entry-frame/outcome.css', './payment-return.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class OnPaymentFailure extends PaymentReturn {}

@@ -26,7 +26,7 @@ interface PaymentDetails {
     selector: 'on-payment-success',
     imports: [UiEntryFrame],
     templateUrl: './on-payment-success.html',
-    styleUrl: './payment-return.css',
+    styleUrls: ['../../components/common/ui-entry-frame/outcome.css', './payment-return.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class OnPaymentSuccess extends PaymentReturn {

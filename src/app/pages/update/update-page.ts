@@ -1,7 +1,8 @@
-import { ChangeDetectionStrategy, Component, OnDestroy, OnInit, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, OnInit, computed, inject, signal } from '@angular/core';
 import { Title } from '@angular/platform-browser';
 import { IonIcon } from '../../components/common/icons';
 import { languageSupport } from '../../modules/common/language-support';
+import { OneAtATime } from '../../modules/common/one-at-a-time';
 import { platformService } from '../../modules/common/platform-service';
 import { storeService } from '../../modules/store-service';
 import { updateService } from '../../modules/update-service';
@@ -27,19 +28,18 @@ type Check = 'loading' | 'failed' | 'current' | 'outdated';
     styleUrl: './update-page.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UpdatePage extends languageSupport implements OnInit, OnDestroy {
+export class UpdatePage extends languageSupport implements OnInit {
     private readonly _update = inject(updateService);
     private readonly _store = inject(storeService);
     private readonly _platform = inject(platformService);
     protected readonly view = inject(viewService);
-    private _farewell?: ReturnType<typeof setTimeout>;
 
     protected readonly check = signal<Check>('loading');
     protected readonly jobs = signal<readonly Job[]>([]);
-    private readonly _asking = signal(false);
+    private readonly _requests = new OneAtATime();
     private readonly _running = signal(false);
     /** A second job must not start beside the first. */
-    protected readonly busy = computed(() => this._asking() || this._running());
+    protected readonly busy = computed(() => this._requests.isBusy() || this._running());
 
     constructor() {
         super();
@@ -51,10 +51,6 @@ export class UpdatePage extends languageSupport implements OnInit, OnDestroy {
             void this._update.CheckForUpdates();
             return this.OnCheck();
         });
-    }
-
-    ngOnDestroy(): void {
-        clearTimeout(this._farewell);
     }
 
     get LocalVersion(): string {
@@ -95,7 +91,7 @@ export class UpdatePage extends languageSupport implements OnInit, OnDestroy {
         this._running.set(false);
         if (version !== SANITIZE) await this._ask(() => this.OnCheck());
         if (version !== SANITIZE && this.check() !== 'current') return;
-        this._farewell = setTimeout(() => this.OnClose(), FAREWELL_MS);
+        this.Later(FAREWELL_MS, () => this.OnClose());
     }
 
     private async _start(version: string, start: () => Promise<boolean | null>): Promise<void> {
@@ -109,12 +105,6 @@ export class UpdatePage extends languageSupport implements OnInit, OnDestroy {
     }
 
     private async _ask(work: () => Promise<void>): Promise<void> {
-        if (this.busy()) return;
-        this._asking.set(true);
-        try {
-            await work();
-        } finally {
-            this._asking.set(false);
-        }
+        if (!this._running()) await this._requests.Do(work);
     }
 }

@@ -1,4 +1,5 @@
-import { ChangeDetectionStrategy, Component, Input, OnDestroy, OnInit, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, Input, OnInit, inject, signal } from '@angular/core';
+import { Subscription } from 'rxjs';
 import { AppConstants } from '../../../app-constants';
 import { languageSupport } from '../../../modules/common/language-support';
 import { platformService } from '../../../modules/common/platform-service';
@@ -21,12 +22,12 @@ export function packageName(sent: string | undefined): string | null {
     styleUrl: './modal-update.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class modalUpdate extends languageSupport implements OnInit, OnDestroy {
+export class modalUpdate extends languageSupport implements OnInit {
     @Input({ required: true }) info!: VersionInformation;
 
     private readonly _platform = inject(platformService);
     private readonly _installer = inject(packageInstaller);
-    private _again?: ReturnType<typeof setTimeout>;
+    private _again = Subscription.EMPTY;
 
     protected version = { this: AppConstants.Version, next: '', date: '', link: '', file: '' as string | null };
     protected readonly progress = signal(0);
@@ -41,10 +42,6 @@ export class modalUpdate extends languageSupport implements OnInit, OnDestroy {
             ? [info.android_version, info.android_url, info.android_package]
             : [info.ios_version, info.ios_url, info.ios_package];
         this.version = { this: AppConstants.Version, next, date: info.publish_date, link, file: packageName(file) };
-    }
-
-    ngOnDestroy(): void {
-        clearTimeout(this._again);
     }
 
     get ProgressType(): 'determinate' | 'indeterminate' {
@@ -124,7 +121,7 @@ export class modalUpdate extends languageSupport implements OnInit, OnDestroy {
     }
 
     private _offerLater(path: string): void {
-        clearTimeout(this._again);
-        this._again = setTimeout(() => this.install.set(path), OFFER_AGAIN_MS);
+        this._again.unsubscribe();
+        this._again = this.Later(OFFER_AGAIN_MS, () => this.install.set(path));
     }
 }

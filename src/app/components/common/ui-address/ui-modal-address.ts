@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input, OnInit, inject, signal } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { Subscription } from 'rxjs';
 import { PositionFailure, PositionReport } from '../../../modules/common/device-position';
 import { DialogScreen } from '../../../modules/common/dialog-screen';
 import { geocodeService } from '../../../modules/common/geocode-service';
@@ -48,7 +49,7 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
     private _record = newAddress();
     private _zone: Promise<void> = Promise.resolve();
     private _zones = 0;
-    private _marking?: ReturnType<typeof setTimeout>;
+    private _marking = Subscription.EMPTY;
 
     constructor() {
         super();
@@ -68,11 +69,6 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
         else void this._Rebuild();
     }
 
-    override OnDestroy(): void {
-        clearTimeout(this._marking);
-        super.OnDestroy();
-    }
-
     async AcceptModal(): Promise<void> {
         if (!this._mapinfo().validated) return this.Cancel();
         this._closing.set(true);
@@ -88,7 +84,7 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
         const found = this._record;
         const same = (typed: unknown, known: unknown) => (typed || null) === (known || null);
         if (same(address, found.address) && same(number, found.number) && same(locality, found.locality)) return;
-        clearTimeout(this._marking);
+        this._marking.unsubscribe();
         this._mapinfo.update(info => ({ ...info, validated: false }));
     }
 
@@ -189,11 +185,11 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
     }
 
     private _MarkValid(reset: boolean): void {
-        clearTimeout(this._marking);
-        this._marking = setTimeout(() => {
+        this._marking.unsubscribe();
+        this._marking = this.Later(REPORTS_MS, () => {
             if (reset) this.AddressForm.markAsPristine();
             this._mapinfo.update(info => ({ ...info, validated: true }));
-        }, REPORTS_MS);
+        });
     }
 
     private _MoveMap(): void {

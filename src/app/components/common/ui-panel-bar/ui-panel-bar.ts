@@ -27,11 +27,6 @@ import { UiTitleBar } from '../ui-title-bar/ui-title-bar';
         :host {
             display: contents;
         }
-        ion-menu-button {
-            --color: var(--zb-on-bar);
-            width: var(--zb-touch);
-            height: var(--zb-touch);
-        }
     `,
     host: { '[attr.title]': 'null' },
     changeDetection: ChangeDetectionStrategy.OnPush,

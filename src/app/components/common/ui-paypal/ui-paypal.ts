@@ -1,15 +1,7 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    DOCUMENT,
-    ElementRef,
-    Input,
-    inject,
-    signal,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, DOCUMENT, ElementRef, Input, inject, viewChild } from '@angular/core';
 import { AppConstants } from '../../../app-constants';
 import { languageSupport } from '../../../modules/common/language-support';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { toastService } from '../../../modules/common/toast-service';
 import { type CheckoutPage, guestService } from '../../../modules/guest/guest-service';
 import type { Ticket } from '../../../modules/model/ticket';
@@ -27,7 +19,8 @@ export class UiPaypalTicket extends languageSupport {
     /** Further parameters of the request. */
     @Input() args: Readonly<Record<string, string | number | null>> = {};
 
-    protected readonly busy = signal(false);
+    private readonly _requests = new OneAtATime();
+    protected readonly busy = this._requests.isBusy;
     private readonly _form = viewChild.required<ElementRef<HTMLElement>>('ppalform');
     private readonly _document = inject(DOCUMENT);
     private readonly _guest = inject(guestService);
@@ -39,15 +32,16 @@ export class UiPaypalTicket extends languageSupport {
     }
 
     async OnPayment(): Promise<void> {
-        if (!this.IsReady || this.busy()) return;
-        this.busy.set(true);
+        if (this.IsReady) await this._requests.Do(() => this._pay());
+    }
+
+    private async _pay(): Promise<void> {
         this._toast.ShowWait();
         try {
             const page = await this._guest.Checkout(this.tickets, this._params);
             if (page) this.PayPalRedirect(page);
         } finally {
             this._toast.HideWait();
-            this.busy.set(false);
         }
     }
 

@@ -2,6 +2,7 @@ import { Directive, Input, OnInit, inject } from '@angular/core';
 import { AbstractControl, ControlValueAccessor, FormGroup } from '@angular/forms';
 import { AnswerOf, DialogLoader, DialogScreen } from '../../../modules/common/dialog-screen';
 import { languageSupport } from '../../../modules/common/language-support';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../modules/common/overlay-service';
 import { isWrong } from '../ui-errors/input-errors';
 
@@ -17,7 +18,7 @@ export abstract class ChosenField<T> extends languageSupport implements ControlV
     protected _report: ((value: T | null) => void) | null = null;
     protected _touch: () => void = () => undefined;
     private readonly _overlays = inject(overlayService);
-    private _open = false;
+    private readonly _dialogs = new OneAtATime();
     protected _ended = false;
 
     get control(): AbstractControl | null {
@@ -51,14 +52,8 @@ export abstract class ChosenField<T> extends languageSupport implements ControlV
         inputs: Partial<Dialog>,
         cssClass: string,
     ): Promise<AnswerOf<Dialog> | undefined> {
-        if (this._open) return undefined;
-        this._open = true;
-        try {
-            const answer = await this._overlays.Ask(load, inputs, { cssClass });
-            return this._ended ? undefined : answer;
-        } finally {
-            this._open = false;
-        }
+        const answer = await this._dialogs.Do(() => this._overlays.Ask(load, inputs, { cssClass }));
+        return this._ended ? undefined : answer;
     }
 
     /** A form binds its fields while the page is being drawn, when their hosts may not change. */

@@ -18,9 +18,6 @@ import { LoginScreen } from '../dv-login/dv-login';
             display: block;
             height: 100%;
         }
-        [hidden] {
-            display: none;
-        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

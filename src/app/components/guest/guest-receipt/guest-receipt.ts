@@ -9,7 +9,7 @@ import { UiTicketPrint } from '../../model/ticket/ui-ticket-print/ui-ticket-prin
     selector: 'guest-receipt',
     imports: [UiTicketPrint, UiTitleBar],
     templateUrl: './guest-receipt.html',
-    styleUrl: './guest-receipt.css',
+    styleUrls: ['../guest-panel.css', './guest-receipt.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class GuestReceipt extends languageSupport {

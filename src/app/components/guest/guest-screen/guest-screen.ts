@@ -3,13 +3,22 @@ import { dataService } from '../../../modules/data-service';
 import { backCloses } from '../../../modules/common/back-service';
 import { insist } from '../../../modules/common/insist';
 import { languageSupport } from '../../../modules/common/language-support';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../modules/common/overlay-service';
 import { platformService } from '../../../modules/common/platform-service';
 import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
 import { nearByControl } from '../../../modules/guest/near-by-control';
 import type { AskWaiter } from '../../../modules/model/ask-waiter';
-import { isOwnCall, isReadyNews, openBills, pendingOrder, sumOfCalls } from '../../../modules/model/guest-actions';
+import { DataList } from '../../../modules/model/data-list';
+import {
+    hasReceipt,
+    isOwnCall,
+    isReadyNews,
+    openBills,
+    pendingOrder,
+    sumOfCalls,
+} from '../../../modules/model/guest-actions';
 import type { Place } from '../../../modules/model/place';
 import type { QrCode } from '../../../modules/model/qr-code';
 import type { Ticket } from '../../../modules/model/ticket';
@@ -54,7 +63,8 @@ export class GuestScreen extends languageSupport {
     protected readonly ShowReady = signal(false);
     protected readonly DownloadWait = signal(false);
     protected readonly percent = signal(0);
-    protected readonly calling = signal(false);
+    private readonly _calls = new OneAtATime();
+    protected readonly calling = this._calls.isBusy;
     protected ticket: Ticket | null = null;
     /** The order panel stays once it was opened. */
     protected hasOrdered = false;
@@ -141,7 +151,7 @@ export class GuestScreen extends languageSupport {
 
     get CanReceipt(): boolean {
         const { session } = this._data;
-        return this.qrcode!.tickets.some(({ IsPaid, IsRecent, paidby }) => IsPaid && IsRecent && paidby === session);
+        return this.qrcode!.tickets.some(ticket => hasReceipt(ticket, session));
     }
 
     get CanCallWaiter(): boolean {
@@ -207,14 +217,10 @@ export class GuestScreen extends languageSupport {
     }
 
     /** Calls a waiter, or shows the call that is open. To find the guest takes a while, and one call is enough. */
-    async OnCallWaiter(): Promise<void> {
-        if (this.calling()) return;
-        this.calling.set(true);
-        try {
+    OnCallWaiter(): Promise<void> {
+        return this._calls.Do(async () => {
             if (await this._call()) this.panel.set('waiter');
-        } finally {
-            this.calling.set(false);
-        }
+        });
     }
 
     private async _call(): Promise<boolean> {
@@ -240,9 +246,7 @@ export class GuestScreen extends languageSupport {
     }
 
     async CheckAskWaiter(): Promise<void> {
-        const open = this._guest.OpenRequests(this.qrcode!);
-        const known = this._requests.filter(request => open.includes(request));
-        this._requests = [...known, ...open.filter(request => !known.includes(request))];
+        this._requests = new DataList([...this._requests]).merge(this._guest.OpenRequests(this.qrcode!));
         if (!this.CanCallWaiter || this._isChecking) return;
         if (!this._requests.length && this.panel() === 'waiter') this.panel.set(null);
         // Money that staff owe comes to the table, wherever the guest is.

@@ -1,14 +1,14 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { IonIcon } from '../../common/icons';
-import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { GuestCalls } from '../guest-calls/guest-calls';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
+import { GuestSum } from '../guest-sum/guest-sum';
 import { RequestsPanel } from '../requests-panel';
 
 /** Where nobody comes to the tables: what the guest has to go to the bar for. */
 @Component({
     selector: 'ui-nowaiter',
-    imports: [GuestCalls, GuestReceipt, IonIcon, UiAmount],
+    imports: [GuestCalls, GuestReceipt, GuestSum, IonIcon],
     templateUrl: './ui-nowaiter.html',
     styleUrl: '../guest-panel.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject
 import { FormsModule } from '@angular/forms';
 import { backCloses } from '../../../modules/common/back-service';
 import { GenericUtils } from '../../../modules/common/generic-utils';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
 import { resumeGuestOrder } from '../../../modules/model/guest-actions';
@@ -14,8 +15,10 @@ import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiHidden } from '../../common/ui-hidden/ui-hidden';
 import { UiSearch } from '../../common/ui-search/ui-search';
+import { UiSearchNote } from '../../common/ui-search/ui-search-note';
 import { UiSoon } from '../../common/ui-soon/ui-soon';
 import { ProductMenu } from '../../model/product/menu/product-menu';
+import { UiWayBack } from '../../model/product/menu/ui-way-back';
 import { orderableIn } from '../../model/product/ui-product-thumbnail/card-counts';
 import { UiProductThumbnail } from '../../model/product/ui-product-thumbnail/ui-product-thumbnail';
 import { UiProductView } from '../../model/product/ui-product-view/ui-product-view';
@@ -39,8 +42,10 @@ const TOAST_MS = 2000;
         UiProductThumbnail,
         UiProductView,
         UiSearch,
+        UiSearchNote,
         UiSoon,
         UiTicketCart,
+        UiWayBack,
     ],
     templateUrl: './ui-order.html',
     styleUrl: './ui-order.css',
@@ -61,7 +66,8 @@ export class UiOrder extends ProductMenu {
     protected readonly product = signal<Product | null>(null);
     protected readonly ShowTicket = signal(false);
     protected readonly ShowPayment = signal(false);
-    protected readonly sending = signal(false);
+    private readonly _sends = new OneAtATime();
+    protected readonly sending = this._sends.isBusy;
 
     constructor() {
         super();
@@ -112,14 +118,10 @@ export class UiOrder extends ProductMenu {
 
     // The order
 
-    protected async OnSendTicket(): Promise<void> {
-        if (this.sending() || !this.ticket) return;
-        this.sending.set(true);
-        try {
-            if (await this._guest.SendOrder(this.ticket)) this.OnClose('commit');
-        } finally {
-            this.sending.set(false);
-        }
+    protected OnSendTicket(): Promise<void> {
+        return this._sends.Do(async () => {
+            if (this.ticket && (await this._guest.SendOrder(this.ticket))) this.OnClose('commit');
+        });
     }
 
     /** The payment was asked for, or the guest is back at the menu with the same order. */

@@ -1,6 +1,8 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
 import { backCloses } from '../../../modules/common/back-service';
+import { elapsed } from '../../../modules/common/elapsed';
 import { languageSupport } from '../../../modules/common/language-support';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
 import { nearByControl } from '../../../modules/guest/near-by-control';
@@ -14,7 +16,6 @@ import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiPaypalTicket } from '../../common/ui-paypal/ui-paypal';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { cashAsking } from '../../model/ticket/cash-asking';
-import { elapsed } from '../../../modules/common/elapsed';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 
 /** The bills that the guest has ticked stay so while the panel is closed. */
@@ -36,7 +37,8 @@ export class UiPayment extends languageSupport {
     @Output() readonly onClose = new EventEmitter<boolean>();
 
     protected readonly ShowPayment = signal(false);
-    protected readonly busy = signal(false);
+    private readonly _payments = new OneAtATime();
+    protected readonly busy = this._payments.isBusy;
     protected ShowTicket: Ticket | null = null;
     private readonly _guest = inject(guestService);
     private readonly _near = inject(nearByControl);
@@ -47,19 +49,23 @@ export class UiPayment extends languageSupport {
     constructor() {
         super();
         this.FollowHeld(
-            () => this.ticket?.qrcode ?? this.table,
+            () => this._qrcode,
             table => table.OnRefresh,
             () => this._refresh(),
         );
         this.FollowHeld(
-            () => (this.ticket?.qrcode ?? this.table)?.place,
+            () => this._qrcode?.place,
             place => place.OnRefresh,
         );
         backCloses(this.ShowPayment, () => this.OnHidePayment());
     }
 
+    private get _qrcode(): QrCode | null {
+        return this.ticket?.qrcode ?? this.table;
+    }
+
     get place(): Place {
-        return (this.ticket?.qrcode ?? this.table)!.place!;
+        return this._qrcode!.place!;
     }
 
     get Tickets(): readonly Ticket[] {
@@ -127,14 +133,10 @@ export class UiPayment extends languageSupport {
     }
 
     /** One payment at a time: staff would be sent twice for the same money. */
-    async OnPay(payment: WaiterPayment): Promise<void> {
-        if (this.busy()) return;
-        this.busy.set(true);
-        try {
+    OnPay(payment: WaiterPayment): Promise<void> {
+        return this._payments.Do(async () => {
             if (await this._pay(payment)) this.onClose.emit(true);
-        } finally {
-            this.busy.set(false);
-        }
+        });
     }
 
     private async _pay(payment: WaiterPayment): Promise<boolean> {

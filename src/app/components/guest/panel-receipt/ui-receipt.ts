@@ -1,11 +1,12 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Output, inject, viewChild } from '@angular/core';
+import { elapsed } from '../../../modules/common/elapsed';
+import { hasReceipt } from '../../../modules/model/guest-actions';
 import type { Session } from '../../../modules/model/session';
 import type { Ticket } from '../../../modules/model/ticket';
 import { printService } from '../../../modules/print-service';
 import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
-import { elapsed } from '../../../modules/common/elapsed';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 import { TicketsPanel } from '../tickets-panel';
 
@@ -48,7 +49,7 @@ export class UiReceipt extends TicketsPanel {
         this.onClose.emit(false);
     }
 
-    protected _isListed({ IsPaid, IsRecent, paidby }: Ticket, session: Session): boolean {
-        return IsPaid && IsRecent && paidby === session;
+    protected _isListed(ticket: Ticket, session: Session): boolean {
+        return hasReceipt(ticket, session);
     }
 }

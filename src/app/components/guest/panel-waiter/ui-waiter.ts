@@ -1,17 +1,17 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { dataService } from '../../../modules/data-service';
-import { IonIcon } from '../../common/icons';
-import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { elapsed } from '../../../modules/common/elapsed';
+import { dataService } from '../../../modules/data-service';
 import { sharedTime } from '../../../modules/model/shared-clock';
+import { IonIcon } from '../../common/icons';
 import { GuestCalls } from '../guest-calls/guest-calls';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
+import { GuestSum } from '../guest-sum/guest-sum';
 import { RequestsPanel } from '../requests-panel';
 
 /** A waiter is on the way: for how long, and what for. */
 @Component({
     selector: 'ui-waiter',
-    imports: [GuestCalls, GuestReceipt, IonIcon, UiAmount],
+    imports: [GuestCalls, GuestReceipt, GuestSum, IonIcon],
     templateUrl: './ui-waiter.html',
     styleUrl: '../guest-panel.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

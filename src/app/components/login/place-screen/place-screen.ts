@@ -15,6 +15,7 @@ import type { User } from '../../../modules/model/user';
 import { printService } from '../../../modules/print-service';
 import { syncService } from '../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../modules/view-service';
+import { askToLose } from '../../common/ask-to-lose';
 import { two } from '../../common/date-texts';
 import { IonIcon } from '../../common/staff-icons';
 import { UiHidden } from '../../common/ui-hidden/ui-hidden';
@@ -187,8 +188,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private async _mayLeaveCopy({ main }: PanelRequest): Promise<boolean> {
         const copy = this.panels.Cart;
         if (!main || main === 'cart' || !copy?.CopyOf || !this.place?.cart.includes(copy)) return true;
-        const [title, message] = ['@changes_lost_confirm_tittle', '@changes_lost_confirm_message'];
-        if (isEdited(copy) && !(await this._alert.Ask(this.tr(title), this.tr(message)))) return false;
+        if (isEdited(copy) && !(await askToLose(this._alert, this))) return false;
         this.place.DelCart(copy);
         return true;
     }

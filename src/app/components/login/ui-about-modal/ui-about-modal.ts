@@ -4,6 +4,7 @@ import { AppConstants } from '../../../app-constants';
 import { DialogScreen } from '../../../modules/common/dialog-screen';
 import { downloadService } from '../../../modules/common/download-service';
 import { httpService } from '../../../modules/common/http-service';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { platformService } from '../../../modules/common/platform-service';
 import { sha256 } from '../../../modules/common/sha256';
 import { toastService } from '../../../modules/common/toast-service';
@@ -37,7 +38,7 @@ export class UiAboutModal extends DialogScreen {
     protected readonly build = AppConstants.Build;
     protected readonly info = signal<VersionInformation | null>(null);
     protected readonly CanAndroid = signal(false);
-    private _busy = false;
+    private readonly _downloads = new OneAtATime();
 
     constructor() {
         super();
@@ -46,10 +47,12 @@ export class UiAboutModal extends DialogScreen {
             .then(info => this._show(info || null));
     }
 
-    async OnAndroid(): Promise<void> {
+    OnAndroid(): Promise<void> {
+        return this._downloads.Do(() => this._fetchPackage());
+    }
+
+    private async _fetchPackage(): Promise<void> {
         const { android_url, android_sha256 } = this.info()!;
-        if (this._busy) return;
-        this._busy = true;
         this._toast.ShowWait('@loading_wait', DOWNLOAD_MS);
         try {
             const content = await this._download.file(android_url);
@@ -61,7 +64,6 @@ export class UiAboutModal extends DialogScreen {
             this._toast.ShowAlert('danger', this.tr('@file_not_found'));
         } finally {
             this._toast.HideWait();
-            this._busy = false;
         }
     }
 

@@ -9,7 +9,7 @@ import { UiEntryFrame } from '../../common/ui-entry-frame/ui-entry-frame';
     selector: 'ui-account-result',
     imports: [UiEntryFrame],
     templateUrl: './ui-account-result.html',
-    styleUrl: './ui-account-result.css',
+    styleUrls: ['../../common/ui-entry-frame/outcome.css', './ui-account-result.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiAccountResult extends languageSupport implements OnInit {

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/cor
 import { Subscription, merge } from 'rxjs';
 import { GenericUtils } from '../../../modules/common/generic-utils';
 import { languageSupport } from '../../../modules/common/language-support';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { dataService } from '../../../modules/data-service';
 import { Place } from '../../../modules/model/place';
 import { viewService } from '../../../modules/view-service';
@@ -34,7 +35,7 @@ export class UserScreen extends languageSupport {
     protected readonly _edited = signal(false);
     private _places: readonly Place[] | null = null;
     private _objects?: Subscription;
-    private _opening = false;
+    private readonly _visits = new OneAtATime();
 
     constructor() {
         super();
@@ -54,15 +55,11 @@ export class UserScreen extends languageSupport {
         return place;
     }
 
-    async SelectPlace(place: Place | null): Promise<void> {
-        if (this._opening) return;
-        this._opening = true;
-        try {
+    SelectPlace(place: Place | null): Promise<void> {
+        return this._visits.Do(async () => {
             await this.data.SetPlace(place ?? this.NewPlace);
             this.view.View = 'PLACE';
-        } finally {
-            this._opening = false;
-        }
+        });
     }
 
     DoUserEdit(): void {

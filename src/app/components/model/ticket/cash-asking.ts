@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../modules/common/overlay-service';
 import type { Ticket } from '../../../modules/model/ticket';
 
@@ -8,7 +9,7 @@ const load = () => import('./ui-cash-pay-modal/ui-cash-pay-modal').then(file => 
 @Injectable({ providedIn: 'root' })
 export class cashAsking {
     private readonly _overlays = inject(overlayService);
-    private _open = false;
+    private readonly _dialogs = new OneAtATime();
 
     /** What was handed over, if that was said; undefined when the payment was called off, or is being asked for already. */
     async Ask(ticket: Ticket): Promise<{ amount?: number | null } | undefined> {
@@ -16,14 +17,8 @@ export class cashAsking {
     }
 
     /** Asks whatever the venue wants its staff to ask: the waiter who comes brings the change along. */
-    async AskGuest(tickets: readonly Ticket[]): Promise<{ amount?: number | null } | undefined> {
-        if (this._open) return undefined;
-        this._open = true;
-        try {
-            const options = { cssClass: 'modal-cash', backdropDismiss: false };
-            return await this._overlays.Ask(load, { tickets }, options);
-        } finally {
-            this._open = false;
-        }
+    AskGuest(tickets: readonly Ticket[]): Promise<{ amount?: number | null } | undefined> {
+        const options = { cssClass: 'modal-cash', backdropDismiss: false };
+        return this._dialogs.Do(() => this._overlays.Ask(load, { tickets }, options));
     }
 }

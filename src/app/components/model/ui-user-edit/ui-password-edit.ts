@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { languageSupport } from '../../../modules/common/language-support';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { dataService } from '../../../modules/data-service';
 import { PASSWORD_LENGTH, checkConfirmation } from '../../common/account-checks';
 import { IonIcon } from '../../common/icons';
@@ -39,7 +40,8 @@ export class UiPasswordEdit extends languageSupport {
     protected readonly minlength = PASSWORD_LENGTH;
     protected readonly isinvalid = signal(false);
     protected readonly unreached = signal(false);
-    protected readonly onrequest = signal(false);
+    private readonly _requests = new OneAtATime();
+    protected readonly onrequest = this._requests.isBusy;
     protected readonly ShowPassword0 = signal(false);
     protected readonly ShowPassword1 = signal(false);
     protected readonly ShowPassword2 = signal(false);
@@ -59,21 +61,19 @@ export class UiPasswordEdit extends languageSupport {
     }
 
     /** Only a refusal says that the account may be known by the older form of its password. */
-    async OnPasswordAccept(): Promise<void> {
-        if (this.onrequest()) return;
+    OnPasswordAccept(): Promise<void> {
         const { previous, password } = this.PasswordForm.value;
         const attempt = (single: boolean) => this._data.DoPassword(previous ?? '', password ?? '', single);
-        this.onrequest.set(true);
-        this.unreached.set(false);
-        try {
-            const isChanged = (await attempt(false)) || (await attempt(true));
-            this.isinvalid.set(!isChanged);
-            if (isChanged) this.onClose.emit();
-        } catch {
-            this.unreached.set(true);
-        } finally {
-            this.onrequest.set(false);
-        }
+        return this._requests.Do(async () => {
+            this.unreached.set(false);
+            try {
+                const isChanged = (await attempt(false)) || (await attempt(true));
+                this.isinvalid.set(!isChanged);
+                if (isChanged) this.onClose.emit();
+            } catch {
+                this.unreached.set(true);
+            }
+        });
     }
 
     OnPasswordCancel(): void {

@@ -1,5 +1,6 @@
 import { Directive, Input, OnChanges, inject, signal, viewChild } from '@angular/core';
 import { languageSupport } from '../../../modules/common/language-support';
+import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../modules/common/overlay-service';
 import type { Place } from '../../../modules/model/place';
 import type { Ticket } from '../../../modules/model/ticket';
@@ -22,7 +23,7 @@ export abstract class ReportScreen<Data> extends languageSupport implements OnCh
     protected readonly _overlays = inject(overlayService);
     /** The details of a row are on their way. */
     private readonly _isFetching = signal(false);
-    private _isOpening = false;
+    protected readonly _dialogs = new OneAtATime();
     private readonly _printed = viewChild(UiPrintHost);
     private readonly _loader = new ReportLoader<Data>({
         choice: () => this._choice,
@@ -73,7 +74,7 @@ export abstract class ReportScreen<Data> extends languageSupport implements OnCh
 
     /** Opens a row's ticket as it is now; the row shows what is changed there. */
     OnTicketSelected(row: Ticket, sheet: UiSheet<Ticket>): Promise<void> {
-        return this._Once(async () => {
+        return this._dialogs.Do(async () => {
             const [ticket] = await this._Fetched(this._reports.TicketObjects([row.objid!]));
             if (!ticket) return;
             const changes = ticket.OnRefresh.subscribe(() => sheet.Update(ticket));
@@ -90,17 +91,6 @@ export abstract class ReportScreen<Data> extends languageSupport implements OnCh
     /** Loads anew what is under way. */
     protected _Restart(): Promise<void> {
         return this._Load(() => this._loader.Restart());
-    }
-
-    /** One dialog at a time, however often it is tapped for. */
-    protected async _Once(show: () => Promise<unknown>): Promise<void> {
-        if (this._isOpening) return;
-        this._isOpening = true;
-        try {
-            await show();
-        } finally {
-            this._isOpening = false;
-        }
     }
 
     protected async _Fetched<T>(details: Promise<T>): Promise<T> {

@@ -66,7 +66,7 @@ export class UiActivityReport extends ReportScreen<ActivityLog> {
     /** The log that is shown stays with its title until the other one is here. */
     OnChangeSource(): Promise<void> {
         const pick = (source: DataSource) => (this._picked = { source, isOnline: this.view.IsOnline });
-        return this._Once(async () => {
+        return this._dialogs.Do(async () => {
             pick(this.ShowLocal ? 'SERVER' : 'LOCAL');
             await this._Fetched(this._Restart());
             pick(this._shown);

@@ -38,7 +38,7 @@ export class UiIncomeReport extends ReportScreen<IncomeGraph> {
         const { place } = this;
         const brief = this.Report.BriefTicket!;
         const load = () => import('./modal-brief/ui-brief-modal').then(file => file.UiBriefModal);
-        return this._Once(() => this._overlays.Ask(load, { place, brief }, { cssClass: 'ticket-modal' }));
+        return this._dialogs.Do(() => this._overlays.Ask(load, { place, brief }, { cssClass: 'ticket-modal' }));
     }
 
     /** What a ticket has come to: its flags may say more than its stored status. */

@@ -83,7 +83,7 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
     }
 
     OnAuditSelected({ audit }: AuditRow): Promise<void> {
-        return this._Once(() => openAudit(this._overlays, audit));
+        return this._dialogs.Do(() => openAudit(this._overlays, audit));
     }
 
     /** The name of a month, and its year. */

@@ -26,7 +26,7 @@ export class UiProductsReport extends ReportScreen<ProductsGraph> {
 
     OnProductSelected(product: GraphProduct): Promise<void> {
         const load = () => import('./modal-product/ui-product-modal').then(file => file.UiProductModal);
-        return this._Once(async () => {
+        return this._dialogs.Do(async () => {
             const request = await this._Fetched(this._reports.ProductObjects(product.objid));
             if (request.length) await this._overlays.Ask(load, { product, request }, { cssClass: 'ticket-modal' });
         });

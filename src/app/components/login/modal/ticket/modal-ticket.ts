@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angular/core';
 import { DialogScreen } from '../../../../modules/common/dialog-screen';
+import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../modules/common/overlay-service';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { IonIcon } from '../../../common/staff-icons';
@@ -23,7 +24,7 @@ export class UiTicketModal extends DialogScreen {
     readonly ShowOptions = signal(false);
     readonly OnInvoice = signal(false);
     protected readonly isPrinting = signal(false);
-    private _isViewing = false;
+    private readonly _dialogs = new OneAtATime();
 
     constructor() {
         super();
@@ -54,9 +55,7 @@ export class UiTicketModal extends DialogScreen {
     protected async ViewInvoice(): Promise<void> {
         const { invceac } = this.ticket;
         this.ShowOptions.set(false);
-        if (this._isViewing || !invceac) return;
-        this._isViewing = true;
-        await openSummary(this._overlays, invceac).finally(() => (this._isViewing = false));
+        if (invceac) await this._dialogs.Do(() => openSummary(this._overlays, invceac));
     }
 
     protected PrintTicket(): void {

@@ -2,10 +2,12 @@ import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject
 import { FormsModule } from '@angular/forms';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { COINS, type CashCounter, type Coin } from '../../../../modules/model/cash-counter';
 import type { Place } from '../../../../modules/model/place';
 import { conceptHints, moveCash } from '../../../../modules/model/till';
 import { viewService } from '../../../../modules/view-service';
+import { askToLose } from '../../../common/ask-to-lose';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { UiInput } from '../../../common/ui-input/ui-input';
 import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
@@ -31,7 +33,7 @@ export class UiCashInflow extends languageSupport {
     protected readonly amount = signal(0);
     protected readonly concept = signal('');
     protected readonly hints = signal<readonly string[]>([]);
-    private _isAsking = false;
+    private readonly _questions = new OneAtATime();
 
     constructor() {
         super();
@@ -64,24 +66,23 @@ export class UiCashInflow extends languageSupport {
     async MayClose(): Promise<boolean> {
         if (this.amount()) {
             console.log('[TAB CASH] confirm changes lost');
-            if (!(await this._ask('@changes_lost_confirm_tittle', '@changes_lost_confirm_message'))) return false;
+            if (!(await this._questions.Do(() => askToLose(this._alert, this)))) return false;
         }
         this._leave();
         return true;
     }
 
     async AcceptInflow(): Promise<void> {
-        if (!this.amount() || this._isAsking) return;
-        const [title, message] = ['@place_cash_audit_add_empty_confirm', '@place_cash_audit_add_empty_message'];
-        if (!this.concept() && !(await this._ask(title, message))) return;
+        if (!this.amount() || this._questions.isBusy()) return;
+        if (!this.concept() && !(await this._questions.Do(() => this._askUnnamed()))) return;
         moveCash(this.place, this.amount(), this.concept() || null);
         void this.place.DoCommit();
         this._leave();
     }
 
-    private async _ask(title: string, message: string): Promise<boolean> {
-        this._isAsking = true;
-        return this._alert.Ask(this.tr(title), this.tr(message)).finally(() => (this._isAsking = false));
+    private _askUnnamed(): Promise<boolean> {
+        const [title, message] = ['@place_cash_audit_add_empty_confirm', '@place_cash_audit_add_empty_message'];
+        return this._alert.Ask(this.tr(title), this.tr(message));
     }
 
     private _leave(): void {

@@ -15,7 +15,7 @@ import { syncService } from '../../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { closePanel } from '../../../common/close-panel';
 import { timeText } from '../../../common/date-texts';
-import { briefMoney } from '../../../common/money-texts';
+import { movedMoney } from '../../../common/money-texts';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { UiMore } from '../../../common/ui-more/ui-more';
@@ -113,8 +113,7 @@ export class UiCashView extends languageSupport {
     protected readonly time = timeText;
 
     protected moved({ amount }: CashChange): string {
-        const sign = !amount ? '' : amount > 0 ? '+ ' : '- ';
-        return sign + briefMoney(Math.abs(amount ?? 0)) + this.tr('@currency');
+        return movedMoney(amount) + this.tr('@currency');
     }
 
     protected readonly abs = Math.abs;

@@ -5,7 +5,7 @@ import type { CashChange } from '../../../../modules/model/cash-change';
 import type { Place } from '../../../../modules/model/place';
 import { printService } from '../../../../modules/print-service';
 import { timeText } from '../../../common/date-texts';
-import { briefMoney } from '../../../common/money-texts';
+import { briefMoney, movedMoney } from '../../../common/money-texts';
 import { PrintedHouse } from '../../place/printed-house';
 import { ClosingView } from '../closing-view';
 
@@ -34,8 +34,7 @@ export class UiAuditPrint extends ClosingView implements OnInit {
     }
 
     protected CashAmount({ amount }: CashChange): string {
-        const sign = !amount ? '' : amount > 0 ? '+ ' : '- ';
-        return sign + this.money(Math.abs(amount ?? 0));
+        return movedMoney(amount) + this.tr('@currency');
     }
 
     protected readonly time = timeText;

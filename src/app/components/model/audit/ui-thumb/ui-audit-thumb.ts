@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../modules/common/overlay-service';
 import { type TaxService, taxReports } from '../../../../modules/data/tax-reports';
 import type { AuditInfo } from '../../../../modules/model/audit-info';
@@ -43,7 +44,7 @@ const TAX_LINES = [
 export class UiAuditThumbnal extends ClosingView {
     private readonly _overlays = inject(overlayService);
     private readonly _taxes = inject(taxReports);
-    private _isOpen = false;
+    private readonly _dialogs = new OneAtATime();
 
     protected readonly abs = Math.abs;
 
@@ -66,9 +67,7 @@ export class UiAuditThumbnal extends ClosingView {
         return this._taxes.Send(this.audit, service);
     }
 
-    async PrintReceipt(): Promise<void> {
-        if (this._isOpen) return;
-        this._isOpen = true;
-        await openAudit(this._overlays, this.audit).finally(() => (this._isOpen = false));
+    PrintReceipt(): Promise<void> {
+        return this._dialogs.Do(() => openAudit(this._overlays, this.audit));
     }
 }

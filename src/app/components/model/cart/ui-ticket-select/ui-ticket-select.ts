@@ -12,6 +12,7 @@ import {
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
 import { GenericUtils } from '../../../../modules/common/generic-utils';
+import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../modules/common/overlay-service';
 import { IonMenuButton } from '../../../../modules/common/toolkit';
 import { Product } from '../../../../modules/model/product';
@@ -23,8 +24,10 @@ import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { UiSearch } from '../../../common/ui-search/ui-search';
+import { UiSearchNote } from '../../../common/ui-search/ui-search-note';
 import { UiSoon } from '../../../common/ui-soon/ui-soon';
 import { ProductMenu } from '../../product/menu/product-menu';
+import { UiWayBack } from '../../product/menu/ui-way-back';
 import { askAmount } from '../../product/ui-amount-modal/ask-amount';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
 import { UiTicketFooter } from '../ui-ticket-footer/ui-ticket-footer';
@@ -46,8 +49,10 @@ const loadSearch = () =>
         UiHidden,
         UiProductThumbnail,
         UiSearch,
+        UiSearchNote,
         UiSoon,
         UiTicketFooter,
+        UiWayBack,
     ],
     templateUrl: './ui-ticket-select.html',
     styleUrl: './ui-ticket-select.css',
@@ -65,7 +70,7 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
 
     protected readonly normalize = GenericUtils.Normalize;
     protected readonly first = FIRST_CARDS;
-    private _asking = false;
+    private readonly _dialogs = new OneAtATime();
 
     /** Offers and supplements are worked out on an order that somebody works on. */
     ngOnChanges({ ticket }: SimpleChanges): void {
@@ -124,7 +129,7 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
     protected async OnPressed(item: Product | ProductSelect): Promise<void> {
         const product = productOf(item);
         if (product.MarketPrice || product.IsWeighted) return;
-        const amount = await this._once(() => askAmount(this._overlays));
+        const amount = await this._dialogs.Do(() => askAmount(this._overlays));
         if (amount) this._order(item, amount);
     }
 
@@ -132,7 +137,7 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
     protected async OnNoSearch(): Promise<void> {
         const options = { cssClass: 'modal-searchno', backdropDismiss: false };
         const inputs = { place: this.place, target: 'prd' } as const;
-        const found = await this._once(() => this._overlays.Ask(loadSearch, inputs, options));
+        const found = await this._dialogs.Do(() => this._overlays.Ask(loadSearch, inputs, options));
         const item = found?.product;
         if (!item) return;
         const plain = item instanceof Product && !item.IsDirect ? item.Direct : null;
@@ -160,17 +165,6 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
         // The order stands beside the menu, unless the options of another product cover it.
         if (this.view.Desktop && this.view.Panel?.scnd === 'opts')
             this.onPanel.emit({ scnd: 'cart', args: { ticket } });
-    }
-
-    /** One dialog at a time: a second tap comes before the first one shows. */
-    private async _once<T>(ask: () => Promise<T>): Promise<T | undefined> {
-        if (this._asking) return undefined;
-        this._asking = true;
-        try {
-            return await ask();
-        } finally {
-            this._asking = false;
-        }
     }
 }
 

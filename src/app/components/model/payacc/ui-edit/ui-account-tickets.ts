@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output
 import { merge } from 'rxjs';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../modules/common/overlay-service';
 import { toastService } from '../../../../modules/common/toast-service';
 import { dataService } from '../../../../modules/data-service';
@@ -54,8 +55,9 @@ export class UiAccountTickets extends languageSupport implements OnInit {
     private readonly _loaded = signal<readonly Ticket[] | null>(null);
     private readonly _isLoading = signal(false);
     /** A settlement is being asked for, or made. */
-    protected readonly isPaying = signal(false);
-    private _isOpening = false;
+    private readonly _settling = new OneAtATime();
+    protected readonly isPaying = this._settling.isBusy;
+    private readonly _dialogs = new OneAtATime();
     private _pending: readonly Ticket[] | null = null;
     private _paid: readonly Ticket[] | null = null;
     private _rows: readonly PaidRow[] | null = null;
@@ -162,7 +164,7 @@ export class UiAccountTickets extends languageSupport implements OnInit {
     }
 
     protected SelectTicket({ objid }: Ticket): Promise<void> {
-        return this._open(async () => {
+        return this._dialogs.Do(async () => {
             if (!objid) return;
             this._toast.ShowWait();
             const [ticket] = await this._reports.TicketObjects([objid]).finally(() => this._toast.HideWait());
@@ -173,27 +175,17 @@ export class UiAccountTickets extends languageSupport implements OnInit {
     }
 
     protected OnPaymentSelected(payment: AccountInvoice): Promise<void> {
-        return this._open(() => openSummary(this._overlays, payment));
-    }
-
-    /** Two taps open one dialog. */
-    private async _open(work: () => Promise<void>): Promise<void> {
-        if (this._isOpening) return;
-        this._isOpening = true;
-        await work().finally(() => (this._isOpening = false));
+        return this._dialogs.Do(() => openSummary(this._overlays, payment));
     }
 
     // Settlement
 
     async OnPayAccount(): Promise<void> {
-        if (this.isPaying()) return;
-        this.isPaying.set(true);
-        try {
-            while (await this._isAskedAgain());
-        } finally {
-            this.isPaying.set(false);
-            this._forget();
-        }
+        await this._settling
+            .Do(async () => {
+                while (await this._isAskedAgain());
+            })
+            .finally(() => this._forget());
     }
 
     /** What the customer pays is what the question said: after a change meanwhile it is asked anew. */

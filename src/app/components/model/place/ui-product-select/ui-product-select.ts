@@ -23,10 +23,12 @@ import { PrintProduct } from '../../../../modules/model/print-product';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductCategory } from '../../../../modules/model/product-category';
 import type { ProductOption } from '../../../../modules/model/product-option';
+import { askToLose } from '../../../common/ask-to-lose';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
 import { UiSoon } from '../../../common/ui-soon/ui-soon';
+import { UiWayBack } from '../../product/menu/ui-way-back';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
 import { PickedProducts, ProductLink } from './picked-products';
 
@@ -42,7 +44,7 @@ interface Level {
  */
 @Component({
     selector: 'ui-product-select',
-    imports: [IonIcon, UiImage, UiPanelBar, UiProductThumbnail, UiSoon],
+    imports: [IonIcon, UiImage, UiPanelBar, UiProductThumbnail, UiSoon, UiWayBack],
     templateUrl: './ui-product-select.html',
     styleUrl: './ui-product-select.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -175,8 +177,7 @@ export class UiProductSelect extends languageSupport implements OnInit {
     async OnCancel(): Promise<void> {
         if (this.IsChanged) {
             console.log('[EDIT PRODUCTS] confirm changes lost');
-            const [title, message] = ['@changes_lost_confirm_tittle', '@changes_lost_confirm_message'];
-            if (!(await this._alert.Ask(this.tr(title), this.tr(message)))) return;
+            if (!(await askToLose(this._alert, this))) return;
         }
         this.onCancel.emit();
     }

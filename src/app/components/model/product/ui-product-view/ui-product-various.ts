@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import type { Place } from '../../../../modules/model/place';
 import { Product } from '../../../../modules/model/product';
 import type { Ticket } from '../../../../modules/model/ticket';
@@ -41,7 +42,8 @@ export class UiProductVarious extends languageSupport implements OnChanges, OnIn
     @Output() readonly onDone = new EventEmitter<void>();
 
     protected readonly count = signal(1);
-    protected readonly busy = signal(false);
+    private readonly _saves = new OneAtATime();
+    protected readonly busy = this._saves.isBusy;
     protected readonly form = new FormGroup({
         type: new FormControl<Kitchen | null>(null, Validators.required),
         price: new FormControl<string | null>(null, [Validators.required, Validators.min(0.01)]),
@@ -85,16 +87,14 @@ export class UiProductVarious extends languageSupport implements OnChanges, OnIn
     }
 
     /** The order can't be sent without its product: that is saved first, and nothing is added when it is refused. */
-    private async _save(order: (product: Product) => void): Promise<void> {
-        if (this.busy()) return;
-        this.busy.set(true);
-        const product = this._newProduct();
-        this.place.AddProduct(product);
-        const isSaved = await product.DoCommit();
-        this.busy.set(false);
-        if (!isSaved) return this.place.DelProduct(product);
-        order(product);
-        this.onDone.emit();
+    private _save(order: (product: Product) => void): Promise<void> {
+        return this._saves.Do(async () => {
+            const product = this._newProduct();
+            this.place.AddProduct(product);
+            if (!(await product.DoCommit())) return this.place.DelProduct(product);
+            order(product);
+            this.onDone.emit();
+        });
     }
 
     /** One of its own for each order: units that were ordered before read the price of theirs. */

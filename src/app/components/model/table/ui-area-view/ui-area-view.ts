@@ -1,7 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, ValidationErrors, Validators } from '@angular/forms';
 import { merge, tap } from 'rxjs';
-import { IonMenuButton } from '../../../../modules/common/toolkit';
 import { dataService } from '../../../../modules/data-service';
 import { AreaDraft } from '../../../../modules/floor/area-draft';
 import { areaDrafts } from '../../../../modules/floor/area-drafts';
@@ -12,7 +11,7 @@ import type { QrCode } from '../../../../modules/model/qr-code';
 import { PanelForm } from '../../../common/panel-form';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiInput } from '../../../common/ui-input/ui-input';
-import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
+import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
 import { keepAreas } from '../keep-areas';
 import { UiTableSelect } from '../ui-table-select/ui-table-select';
 import { UiAreaItems } from './ui-area-items';
@@ -29,10 +28,9 @@ function ValidateDimension({ value }: { value: string | null }): ValidationError
     selector: 'ui-area-view',
     imports: [
         IonIcon,
-        IonMenuButton,
         ReactiveFormsModule,
         UiInput,
-        UiTitleBar,
+        UiPanelBar,
         UiAreaItems,
         UiAreaTables,
         UiAreaVertices,

@@ -6,6 +6,7 @@ import type { Place } from '../../../../modules/model/place';
 import type { PlaceArea } from '../../../../modules/model/place-area';
 import { type QrCode, byNumber } from '../../../../modules/model/qr-code';
 import { viewService } from '../../../../modules/view-service';
+import { askToLose } from '../../../common/ask-to-lose';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiSoon } from '../../../common/ui-soon/ui-soon';
 import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
@@ -68,7 +69,6 @@ export class UiTableSelect extends languageSupport implements OnChanges {
     }
 
     async OnCancel(): Promise<void> {
-        const texts = ['@changes_lost_confirm_tittle', '@changes_lost_confirm_message'].map(key => this.tr(key));
-        if (!this.IsChanged || (await this._alert.Ask(texts[0], texts[1]))) this.onCancel.emit();
+        if (!this.IsChanged || (await askToLose(this._alert, this))) this.onCancel.emit();
     }
 }

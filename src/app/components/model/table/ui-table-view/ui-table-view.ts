@@ -1,7 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { merge } from 'rxjs';
-import { IonMenuButton } from '../../../../modules/common/toolkit';
 import { dataService } from '../../../../modules/data-service';
 import { drawingOf, furnish } from '../../../../modules/floor/new-item';
 import { DrawItem } from '../../../../modules/model/draw-item';
@@ -14,9 +13,9 @@ import { PanelForm } from '../../../common/panel-form';
 import { toldDownload } from '../../../common/told-download';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { UiInput } from '../../../common/ui-input/ui-input';
+import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
 import { PickerOption, PickerValue } from '../../../common/ui-picker/picker-option';
 import { UiPicker } from '../../../common/ui-picker/ui-picker';
-import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
 import { validAreas } from '../area-avatar';
 import { UiTicketView } from '../../ticket/ui-ticket-view/ui-ticket-view';
 import { keepAreas } from '../keep-areas';
@@ -25,7 +24,7 @@ import { UiTableCalls } from './ui-table-calls';
 /** One table: what its guests ask for, and otherwise its QR code and where it stands. */
 @Component({
     selector: 'ui-table-view',
-    imports: [IonMenuButton, ReactiveFormsModule, UiImage, UiInput, UiPicker, UiTableCalls, UiTicketView, UiTitleBar],
+    imports: [ReactiveFormsModule, UiImage, UiInput, UiPanelBar, UiPicker, UiTableCalls, UiTicketView],
     templateUrl: './ui-table-view.html',
     styleUrl: './ui-table-view.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -68,21 +67,20 @@ export class UiQrCodeView extends PanelForm {
 
     /** Answers what was on the screen, once the person has confirmed the money. */
     async RequestDone(shown: readonly ShownRequest[]): Promise<void> {
-        if (this.busy()) return;
-        this.busy.set(true);
+        const settled = await this._saves.Do(() => this._settle(shown));
+        if (settled?.invoice) this.SelectTicket(settled.invoice);
+        else if (settled) this._closeWhenDone();
+    }
+
+    private async _settle(shown: readonly ShownRequest[]): Promise<Settled | null> {
+        if (!(await this._confirm(shown))) return null;
         let settled!: Settled;
-        try {
-            if (!(await this._confirm(shown))) return;
-            const isSent = await this._data.InTransaction(transaction => {
-                settled = settle(shown);
-                for (const object of settled.changed) transaction.SendCommit(object);
-            });
-            if (!isSent) settled.Undo();
-        } finally {
-            this.busy.set(false);
-        }
-        if (settled.invoice) this.SelectTicket(settled.invoice);
-        else this._closeWhenDone();
+        const isSent = await this._data.InTransaction(transaction => {
+            settled = settle(shown);
+            for (const object of settled.changed) transaction.SendCommit(object);
+        });
+        if (!isSent) settled.Undo();
+        return settled;
     }
 
     private async _confirm(shown: readonly ShownRequest[]): Promise<boolean> {

@@ -12,7 +12,7 @@ import { UiImage } from '../../../common/ui-image/ui-image';
     selector: 'ui-cart-extra',
     imports: [IonIcon, UiAmount, UiImage],
     templateUrl: './ui-cart-extra.html',
-    styleUrl: './ui-cart-extra.css',
+    styleUrls: ['../applied.css', './ui-cart-extra.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiCartExtra extends languageSupport {

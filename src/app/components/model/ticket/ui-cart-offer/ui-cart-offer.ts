@@ -12,7 +12,7 @@ import { UiImage } from '../../../common/ui-image/ui-image';
     selector: 'ui-cart-offer',
     imports: [IonIcon, UiAmount, UiImage],
     templateUrl: './ui-cart-offer.html',
-    styleUrl: './ui-cart-offer.css',
+    styleUrls: ['../applied.css', './ui-cart-offer.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiCartOffer extends languageSupport {

@@ -8,11 +8,11 @@ import {
     Output,
     SimpleChanges,
     inject,
-    signal,
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { guestService } from '../../../../modules/guest/guest-service';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { viewService } from '../../../../modules/view-service';
@@ -41,7 +41,8 @@ export class UiTicketCart extends languageSupport implements OnChanges {
 
     protected readonly view = inject(viewService);
     protected readonly longest = LONGEST_TEXT;
-    protected readonly IsSending = signal(false);
+    private readonly _sends = new OneAtATime();
+    protected readonly IsSending = this._sends.isBusy;
     private readonly _alert = inject(alertService);
     private readonly _guest = inject(guestService);
 
@@ -91,15 +92,11 @@ export class UiTicketCart extends languageSupport implements OnChanges {
         await this._end('empty', !this.ticket.IsEmpty);
     }
 
-    async OnCommit(): Promise<void> {
-        if (this.IsSending()) return;
-        if (this.view.Access === 'DEVRY') return this.onClose.emit('commit');
-        this.IsSending.set(true);
-        try {
-            if (await this._guest.SendOrder(this.ticket)) this.onClose.emit('commit');
-        } finally {
-            this.IsSending.set(false);
-        }
+    OnCommit(): Promise<void> {
+        return this._sends.Do(async () => {
+            const isDone = this.view.Access === 'DEVRY' || (await this._guest.SendOrder(this.ticket));
+            if (isDone) this.onClose.emit('commit');
+        });
     }
 
     private async _end(reason: 'cancel' | 'empty', isAsked: boolean): Promise<void> {

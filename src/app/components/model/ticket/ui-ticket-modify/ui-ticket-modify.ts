@@ -8,6 +8,7 @@ import type { Place } from '../../../../modules/model/place';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
 import { isEdited } from '../../../../modules/model/ticket-copy';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
+import { askToLose } from '../../../common/ask-to-lose';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
@@ -32,7 +33,7 @@ import { UiTicketThumbnail } from '../ui-ticket-thumbnail/ui-ticket-thumbnail';
         UiTicketThumbnail,
     ],
     templateUrl: './ui-ticket-modify.html',
-    styleUrl: './ui-ticket-modify.css',
+    styleUrls: ['../order-panel.css', './ui-ticket-modify.css'],
     host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -86,9 +87,8 @@ export class UiTicketModify extends languageSupport {
     }
 
     protected async OnClearOrder(): Promise<void> {
-        if (await this._ask('@ticket_remove_all_confirm_tittle', '@ticket_remove_all_confirm_message')) {
-            this.ticket.CartClear();
-        }
+        const [title, message] = ['@ticket_remove_all_confirm_tittle', '@ticket_remove_all_confirm_message'];
+        if (await this._alert.Ask(this.tr(title), this.tr(message))) this.ticket.CartClear();
     }
 
     /** On a phone the menu lies behind; elsewhere the order is left. The venue asks before it drops a changed copy. */
@@ -96,7 +96,7 @@ export class UiTicketModify extends languageSupport {
         const { ticket, place } = this;
         if (this.view.Mobile) return this.onPanel.emit({ main: 'cart', scnd: null, args: null });
         const isLost = !ticket.CopyOf && isEdited(ticket);
-        if (isLost && !(await this._ask('@changes_lost_confirm_tittle', '@changes_lost_confirm_message'))) return;
+        if (isLost && !(await askToLose(this._alert, this))) return;
         this.onPanel.emit({ main: 'view', scnd: null, args: null, sync: () => place.DelCart(ticket) });
     }
 
@@ -106,9 +106,5 @@ export class UiTicketModify extends languageSupport {
 
     protected SelectTicket(ticket: Ticket): void {
         this.onPanel.emit({ main: 'view', scnd: null, args: { ticket } });
-    }
-
-    private _ask(title: string, message: string): Promise<boolean> {
-        return this._alert.Ask(this.tr(title), this.tr(message));
     }
 }

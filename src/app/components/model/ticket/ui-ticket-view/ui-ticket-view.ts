@@ -13,6 +13,7 @@ import {
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { IonMenuButton } from '../../../../modules/common/toolkit';
 import { dataService } from '../../../../modules/data-service';
 import type { PayAccount } from '../../../../modules/model/pay-account';
@@ -64,7 +65,7 @@ const PAID: Readonly<Record<string, string>> = {
         UiTicketThumbnail,
     ],
     templateUrl: './ui-ticket-view.html',
-    styleUrl: './ui-ticket-view.css',
+    styleUrls: ['../order-panel.css', './ui-ticket-view.css'],
     host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -92,8 +93,8 @@ export class UiTicketView extends languageSupport implements OnChanges {
     protected readonly other = signal<Ticket | null>(null);
     /** How the ticket would look with the other one merged into it. */
     private readonly _preview = signal<Ticket | null>(null);
-    /** Whoever taps again meanwhile wants the same. */
-    protected readonly busy = signal(false);
+    private readonly _actions = new OneAtATime();
+    protected readonly busy = this._actions.isBusy;
     private _wasCancelled = false;
 
     constructor() {
@@ -212,7 +213,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
     // Serving and money
 
     protected OnPrepare(): Promise<void> {
-        return this._once(async () => {
+        return this._actions.Do(async () => {
             this.ticket.status = 'RD';
             await this._paying.Send(this.ticket);
         });
@@ -220,7 +221,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
 
     protected OnCommit(payment: PaymentCode): Promise<void> {
         const { ticket } = this;
-        return this._once(async () => {
+        return this._actions.Do(async () => {
             const result = await this._paying.Pay(ticket, payment);
             if (ticket !== this.ticket) return;
             if (result === 'invoice') this._show('invce');
@@ -230,7 +231,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
 
     protected OnPayAccount(): Promise<void> {
         const { ticket } = this;
-        return this._once(async () => {
+        return this._actions.Do(async () => {
             if (!staff.payOnAccount(ticket, this.account()!)) return this._show('view');
             if (await this._commit('ACCOUNT', ticket)) this.onClose.emit();
             else staff.unpay(ticket);
@@ -267,7 +268,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
 
     private _giveBack(action: TicketAction, work: (ticket: Ticket) => void): Promise<void> {
         const { ticket } = this;
-        return this._once(async () => {
+        return this._actions.Do(async () => {
             work(ticket);
             this._show('view');
             const isSent = await this._commit(action, ticket);
@@ -284,7 +285,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
 
     protected OnMergeCommit(): Promise<void> {
         const [ticket, other] = [this.ticket, this.other()!];
-        return this._once(async () => {
+        return this._actions.Do(async () => {
             this._show('view');
             if (staff.merge(ticket, other)) await this._commit('MERGE', ticket, other);
             else if (ticket.IsPaid) await this._tellPaid();
@@ -295,7 +296,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
 
     protected OnTicketSplit(): Promise<void> {
         const { ticket } = this;
-        return this._once(async () => {
+        return this._actions.Do(async () => {
             const part = staff.split(ticket, ...this._selected);
             this._show('view');
             if (!part) return this._tellPaid();
@@ -336,16 +337,6 @@ export class UiTicketView extends languageSupport implements OnChanges {
                   });
         if (isSent) this.onAction.emit(action);
         return isSent;
-    }
-
-    private async _once(work: () => Promise<void>): Promise<void> {
-        if (this.busy()) return;
-        this.busy.set(true);
-        try {
-            await work();
-        } finally {
-            this.busy.set(false);
-        }
     }
 
     private _follow({ IsCancelled, pendpay }: Ticket): void {

@@ -43,7 +43,7 @@ const OLD_SERVICE = '__old__';
         UiServiceState,
     ],
     templateUrl: './tab-device.html',
-    styleUrl: './tab-device.css',
+    styleUrls: ['../settings-page.css', './tab-device.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TabDevice extends EditForm {

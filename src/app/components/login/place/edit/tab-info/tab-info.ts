@@ -47,7 +47,7 @@ const required = () => new FormControl<string | null>(null, Validators.required)
         UiTextarea,
     ],
     templateUrl: './tab-info.html',
-    styleUrl: './tab-info.css',
+    styleUrls: ['../settings-page.css', './tab-info.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TabInfo extends EditForm {

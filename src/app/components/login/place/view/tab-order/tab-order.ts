@@ -2,7 +2,6 @@ import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
 import { GenericUtils } from '../../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../../modules/common/language-support';
-import { IonMenuButton } from '../../../../../modules/common/toolkit';
 import { dataService } from '../../../../../modules/data-service';
 import type { Place } from '../../../../../modules/model/place';
 import { areaDrafts } from '../../../../../modules/floor/area-drafts';
@@ -13,7 +12,7 @@ import { IonIcon } from '../../../../common/staff-icons';
 import { UiHidden } from '../../../../common/ui-hidden/ui-hidden';
 import { UiImage } from '../../../../common/ui-image/ui-image';
 import { UiMenu } from '../../../../common/ui-menu/ui-menu';
-import { UiTitleBar } from '../../../../common/ui-title-bar/ui-title-bar';
+import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
 import { AreaAvatar, areaAvatar, areaPhoto, validAreas } from '../../../../model/table/area-avatar';
 import { TableChores } from './table-chores';
 import { UiViewFloorTables } from './ui-tables-floor/ui-tables-floor';
@@ -22,17 +21,7 @@ import { UiViewThumbTables } from './ui-tables-thumb/ui-tables-thumb';
 /** The tables of the venue, as cards or on the plan of one area. */
 @Component({
     selector: 'ui-tab-order',
-    imports: [
-        IonIcon,
-        IonMenuButton,
-        NgTemplateOutlet,
-        UiHidden,
-        UiImage,
-        UiMenu,
-        UiTitleBar,
-        UiViewFloorTables,
-        UiViewThumbTables,
-    ],
+    imports: [IonIcon, NgTemplateOutlet, UiHidden, UiImage, UiMenu, UiPanelBar, UiViewFloorTables, UiViewThumbTables],
     templateUrl: './tab-order.html',
     styleUrl: './tab-order.css',
     providers: [TableChores],

@@ -29,7 +29,9 @@ import { UiHidden } from '../../../../common/ui-hidden/ui-hidden';
 import { UiMenu } from '../../../../common/ui-menu/ui-menu';
 import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
 import { UiSearch } from '../../../../common/ui-search/ui-search';
+import { UiSearchNote } from '../../../../common/ui-search/ui-search-note';
 import { UiSoon } from '../../../../common/ui-soon/ui-soon';
+import { UiWayBack } from '../../../../model/product/menu/ui-way-back';
 import { UiProductThumbnail } from '../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
 import { CatalogueLevels } from './catalogue-levels';
 import { ProductSorting } from './product-sorting';
@@ -55,7 +57,9 @@ const TOP: Entered = { group: null, offset: 0 };
         UiProductSort,
         UiProductThumbnail,
         UiSearch,
+        UiSearchNote,
         UiSoon,
+        UiWayBack,
     ],
     templateUrl: './tab-products.html',
     styleUrl: './tab-products.css',

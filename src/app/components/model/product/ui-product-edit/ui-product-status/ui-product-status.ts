@@ -26,12 +26,7 @@ import { IonIcon } from '../../../../common/staff-icons';
     `,
     styles: `
         button {
-            width: 100%;
-            border: 0;
             border-radius: 0;
-            font: inherit;
-            text-align: start;
-            cursor: pointer;
         }
         button:disabled {
             cursor: default;

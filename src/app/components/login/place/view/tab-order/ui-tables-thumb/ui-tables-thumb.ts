@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { languageSupport } from '../../../../../../modules/common/language-support';
+import { OneAtATime } from '../../../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../../../modules/common/overlay-service';
 import { dataService } from '../../../../../../modules/data-service';
 import type { AskWaiter } from '../../../../../../modules/model/ask-waiter';
@@ -9,6 +10,9 @@ import { PanelRequest, viewService } from '../../../../../../modules/view-servic
 import { UiSoon } from '../../../../../common/ui-soon/ui-soon';
 import { UiTableThumbnail } from '../../../../../model/table/ui-table-thumbnail/ui-table-thumbnail';
 import { openTable, openTicket } from '../open-table';
+
+const loadSearch = () =>
+    import('../../../../../model/place/ui-modal-searchno/ui-modal-searchno').then(file => file.UiSearchNumberModal);
 
 /** All tables of the venue as cards, after the bar's order and the search by number. */
 @Component({
@@ -29,7 +33,7 @@ export class UiViewThumbTables extends languageSupport {
     protected tables: readonly QrCode[] = [];
     /** Calls that their tables still show. */
     private _calls: readonly AskWaiter[] = [];
-    private _isSearching = false;
+    private readonly _dialogs = new OneAtATime();
 
     constructor() {
         super();
@@ -64,21 +68,10 @@ export class UiViewThumbTables extends languageSupport {
     }
 
     async OnNoSearch(): Promise<void> {
-        if (this._isSearching) return;
-        this._isSearching = true;
-        try {
-            const found = await this._overlays.Ask(
-                () =>
-                    import('../../../../../model/place/ui-modal-searchno/ui-modal-searchno').then(
-                        file => file.UiSearchNumberModal,
-                    ),
-                { place: this.place, target: 'tbl' },
-                { cssClass: 'modal-searchno', backdropDismiss: false },
-            );
-            if (found?.qrcode) this.OnSelect(found.qrcode);
-        } finally {
-            this._isSearching = false;
-        }
+        const inputs = { place: this.place, target: 'tbl' } as const;
+        const options = { cssClass: 'modal-searchno', backdropDismiss: false };
+        const found = await this._dialogs.Do(() => this._overlays.Ask(loadSearch, inputs, options));
+        if (found?.qrcode) this.OnSelect(found.qrcode);
     }
 }
 
