@@ -132,9 +132,8 @@ export function makeInvoice(ticket: Ticket, client: Business): void {
 
 /** Takes units off. Those of a paid ticket wait until `refund` says that their money was given back. */
 export function takeBack(ticket: Ticket, ...items: TicketProduct[]): void {
-    const status = ticket.IsSettled ? 'UN' : 'DE';
     for (const item of items) {
-        item.status = status;
+        item.status = item.EndStatus;
         if (!item.IsServed) ticket.CartDel(item, false);
     }
     ticket.Reckon();

@@ -43,9 +43,8 @@ export function applyCopy(copy: Ticket): Ticket {
     }
     ticket.CartAdd(...added);
     // What another device has been paid for meanwhile is to be given back.
-    const gone = ticket.IsSettled ? 'UN' : 'DE';
     for (const item of removed) {
-        item.status = gone;
+        item.status = item.EndStatus;
         ticket.CartDel(item, false);
     }
     if (notes.length) ticket.comments = copy.comments;

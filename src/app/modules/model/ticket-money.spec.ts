@@ -89,13 +89,13 @@ describe('a ticket through a night', () => {
         ]);
     });
 
-    it('gives back all of it, also a unit that came while another device took the money', async () => {
+    it('gives back what was paid, and nothing for a unit that came while another device took the money', async () => {
         const ticket = bar.order(bar.sell(3));
         await play(ticket, [
             ['order', () => waiter.placeOrder(ticket), ['AC', 3, null, 1, 0, 0]],
             ['paid', () => (ticket.payment = 'PAYCARD'), ['PD', 3, null, 0, 1, 0]],
             ['late unit', () => waiter.add(ticket, ticket.ToCart(bar.sell(2), [])), ['PD', 5, null, 1, 1, 0]],
-            ['rejected', () => waiter.reject(ticket), ['CC', 5, 5, 0, 0, 2]],
+            ['rejected', () => waiter.reject(ticket), ['CC', 3, 3, 0, 0, 1]],
         ]);
     });
 });

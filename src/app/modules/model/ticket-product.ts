@@ -111,7 +111,7 @@ export class TicketProduct extends TicketProductData {
         // Only what was paid can be given back, also when it came onto a ticket while another device took the money.
         if (value === 'UN') this.AddEvent('PD');
         if (value === 'CC') {
-            this.status = this.ticket?.IsSettled ? 'UN' : 'DE';
+            this.status = this.EndStatus;
             return;
         }
         if (value !== 'AC' && value !== 'UN' && value !== 'DE') {
@@ -119,6 +119,11 @@ export class TicketProduct extends TicketProductData {
             return;
         }
         this.WriteStatus(value, this.ticket, 'products');
+    }
+
+    /** What it becomes when it is taken off. What came while another device took the money has cost nobody anything. */
+    get EndStatus(): 'UN' | 'DE' {
+        return this.ticket?.IsSettled && this.HasEvent('PD') ? 'UN' : 'DE';
     }
 
     /** A unit that was paid and then refunded still counts on its ticket. */
