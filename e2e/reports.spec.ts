@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
+import { insert } from '../server/testing/venue';
 import { Reports } from './screens/reports';
 import { isAccessible } from './support/accessible';
 import { DESKTOP, OWNER, journey } from './support/journey';
+import { followBar } from './support/tables';
 
 const bar = journey();
 
@@ -66,3 +68,29 @@ it.each(['income', 'products', 'monthly', 'clients', 'activity'] as const)(
         await isAccessible(venue.page);
     },
 );
+
+it('writes an invoice for a company that asks for it the day after', async () => {
+    const staff = await followBar(bar.url);
+    const yesterday = new Date();
+    yesterday.setDate(yesterday.getDate() - 1);
+    yesterday.setHours(23, 30);
+    const created = yesterday.toISOString().slice(0, 19).replace('T', ' ');
+    const paid = { status: 'PD', payment: 'PAYCASH', price: '777.70', created, paidon: created };
+    await staff.sync(insert('TICKET', { place: staff.target.place, ...paid, series: 'S1', invceno: 'T777' }));
+    const reports = await Reports.open(await bar.enter(OWNER, DESKTOP));
+    await reports.part('reportperiod-prev-button').click();
+    await reports.part('reportincome-ticketlist-data-grid').getByText('777,70').click();
+
+    await reports.part('modalticket-options-button').click();
+    const entry = reports.part('modalticket-invoice-edit');
+    const isWhole = (row: Element) => {
+        const { top, bottom, left, width } = row.getBoundingClientRect();
+        return [top + 1, bottom - 1].every(y => row.contains(document.elementFromPoint(left + width / 2, y)));
+    };
+    await expect.poll(() => entry.evaluate(isWhole)).toBe(true);
+    await entry.click();
+    const form = reports.part('modalticket-print-invoice');
+    await form.getByText('Librería Papel Mojado').click();
+    await form.getByTestId('ticketinvoice-create-button').click();
+    await reports.part('modalticket-print-ticket').getByText('Librería Papel Mojado').waitFor();
+});
