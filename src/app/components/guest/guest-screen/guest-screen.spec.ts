@@ -12,7 +12,8 @@ import { GuestScreen } from './guest-screen';
 
 /** A table of a venue whose waiters come to the tables. */
 async function sitDown() {
-    const { data, configure } = openBar();
+    const bar = openBar();
+    const { data, configure } = bar;
     configure({ optionTableService: '1' });
     data.qrcode = data.Get<QrCode>('QRCODE', '1');
     const near = { OnLeft: new Subject<void>(), Enable: vi.fn(async () => true), Disable: vi.fn(), End: vi.fn() };
@@ -23,7 +24,7 @@ async function sitDown() {
     const opened = await openScreen(GuestScreen, { data, providers });
     // What was sent waits for the network.
     Object.assign(TestBed.inject(syncService), { Changes: data.committed });
-    return { ...opened, near, calls: (): readonly AskWaiter[] => data.qrcode!.requests };
+    return { ...opened, bar, near, calls: (): readonly AskWaiter[] => data.qrcode!.requests };
 }
 
 it('an impatient guest calls one waiter', async () => {
@@ -43,4 +44,22 @@ it('a call is taken back before its table has told of it', async () => {
     await screen.OnCallWaiter();
     await screen.OnEndWaiter(true);
     expect(calls().filter(({ IsValid }) => IsValid)).toEqual([]);
+});
+
+it('an order that its guest left without sending it is offered again', async () => {
+    const { screen, part, bar, settle } = await sitDown();
+    const offered = () => part('guest-make-order')!.querySelector('span')!.textContent;
+    const leave = async () => {
+        screen['panel'].set(null);
+        await settle();
+    };
+    const start = offered();
+    screen.OnMakeOrder();
+    await leave();
+    expect(offered()).toBe(start);
+    screen.OnMakeOrder();
+    const ticket = screen['ticket']!;
+    ticket.CartAdd(ticket.ToCart(bar.sell(2), []));
+    await leave();
+    expect(offered()).not.toBe(start);
 });

@@ -145,6 +145,11 @@ export class GuestScreen extends languageSupport {
         return pendingOrder(this.qrcode!, this._data.session);
     }
 
+    /** Something was chosen and not sent, or not paid yet. */
+    get HasBegun(): boolean {
+        return this.PendingTicket !== null || !!this.ticket?.Length;
+    }
+
     get CanPayBill(): boolean {
         return openBills(this.qrcode!).length > 0;
     }
