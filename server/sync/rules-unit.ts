@@ -46,11 +46,7 @@ export const unitRules: Rules = {
             return { status: 'DE', flags: UnitEvents.with(values.flags, { UN: false, PD: false, DE: true }) };
         }
         const wasPaid = isTaken(home) && isPaidUnit(unit.flags, home) && !payments.reopened.has(home.objid);
-        // Who has heard of an earlier payment only knows nothing of what this one was for.
-        const isHeard = isTaken(goal) && !payments.unheard.has(goal.objid);
-        // When the answer was lost, what was paid twice is owed on the other order already.
-        const isOwedThere = isMoved && store.byUuid('TICKETPRODUCT', secondOf(unit, goal.objid)) !== null;
-        const isPaid = !isOwedThere && (payments.taken.has(goal.objid) || (isHeard && isPaidUnit(sent.flags, goal)));
+        const isPaid = isPaidThere(news, work);
         if (wasPaid && (isMoved || !isPaid)) return keptPaid(news, work);
         if (isMoved) payments.doubtful.add(home.objid);
         if (isMoved && !isPaid && isTaken(goal)) return { ...keptOpen(news, payments), ...placeOf(unit) };
@@ -83,8 +79,17 @@ function isBackAlready({ values, sent, isOff, home, goal }: UnitNews, { taken, r
     const isPaidFor = (ticket: Row) => taken.has(ticket.objid) || (isSettled(ticket) && !reopened.has(ticket.objid));
     const isOffAnew = reopened.has(home.objid) && isOff && !has(sent.flags, 'PD');
     // The other order has been paid anew without it.
-    const isPaidThere = isPaidFor(goal) && !unheard.has(goal.objid);
-    return values.status === 'UN' && (isOffAnew || (!isPaidFor(home) && !isPaidThere));
+    const isPaidAnew = isPaidFor(goal) && !unheard.has(goal.objid);
+    return values.status === 'UN' && (isOffAnew || (!isPaidFor(home) && !isPaidAnew));
+}
+
+/** Whether the order on which the sender has it was paid with it, or put on an account. */
+function isPaidThere({ unit, sent, goal, isMoved }: UnitNews, { store, payments }: Work): boolean {
+    // When the answer was lost, what was paid twice is owed there already.
+    if (isMoved && store.byUuid('TICKETPRODUCT', secondOf(unit, goal.objid))) return false;
+    // Who has heard of an earlier payment only knows nothing of what this one was for.
+    const isHeard = isTaken(goal) && !payments.unheard.has(goal.objid);
+    return payments.taken.has(goal.objid) || (isHeard && isPaidUnit(sent.flags, goal));
 }
 
 /** The order on which a unit stands, and what it costs there. */
