@@ -55,7 +55,12 @@ it('what is owed for a unit stays owed until somebody who knows of it has given 
         await bar.waiter.sync(update('TICKETPRODUCT', unit, news));
         expect((await stored('TICKETPRODUCT', unit)).status).toBe('UN');
     }
-    await bar.waiter.sync(update('TICKETPRODUCT', unit, { status: 'DE', flags: '1100101' }));
+    const back = update('TICKETPRODUCT', unit, { status: 'DE', flags: '1100101' });
+    // Who cancels an order that they take for an open one may have heard of the unit alone.
+    const cancelled = update('TICKET', bar.waiter.idOf(ticket), { status: 'DE', paidon: null });
+    await bar.waiter.sync({ ...cancelled, changed: ['status'], seen: [''] }, back);
+    expect((await stored('TICKETPRODUCT', unit)).status).toBe('UN');
+    await bar.waiter.sync(back);
     expect((await stored('TICKETPRODUCT', unit)).status).toBe('DE');
 });
 
@@ -193,8 +198,16 @@ it('nothing is owed for a unit that is returned by who had not heard that all th
         payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
         ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
     );
-    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
-    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: '1000001' });
+    for (const _again of [0, 1]) {
+        await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+        expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: '1000001' });
+    }
+    // Who had opened the order is paid anew, before that is heard there.
+    await bar.waiter.sync(
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100', status: 'AC' })),
+    );
+    await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
 });
 
 it('a unit that was taken off one order and paid on another is owed once', async () => {
@@ -258,6 +271,21 @@ it('an order that is paid anew owes nothing for what others have returned of its
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
     // This one was returned after its second payment, for all that the server can know.
     expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ status: 'UN' });
+});
+
+it('what others have returned is not owed when its order was opened again and it was parted off unpaid', async () => {
+    const { id, units } = await paidOrder();
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    const part = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.waiter.sync(
+        part,
+        { ...update('TICKETPRODUCT', units[0], { status: 'AC', flags: '1000000' }), requires },
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
+        update('TICKETPRODUCT', units[1], { flags: '1000100' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    await expect.poll(() => stored('TICKET', bar.waiter.idOf(part))).toMatchObject({ status: 'DE' });
 });
 
 it('a unit that was paid on two orders is owed on the second, also when the first has given its money back', async () => {

@@ -33,7 +33,7 @@ export const unitRules: Rules = {
         const { store, payments } = work;
         const goals = [sent.ticket || (unit.ticket as string), requires.ticket?.relation._uuid ?? ''];
         const isTakenNow = goals.some(ticket => payments.taken.has(ticket));
-        const values = takenOff(sent, unit, entry.status, isTakenNow);
+        const values = takenOff(sent, unit, entry.status, isTakenNow, payments);
         const isMoved = Boolean(values.ticket) && values.ticket !== unit.ticket;
         const home = store.get('TICKET', unit.ticket as string);
         const goal = isMoved ? store.get('TICKET', values.ticket) : home;
@@ -42,7 +42,7 @@ export const unitRules: Rules = {
         if (unit.status !== 'AC' && entry.status === 'AC') payments.doubtful.add(goal.objid);
         const news = { unit, sent, values, isOff: entry.status === 'DE', home, goal, isMoved, isTakenNow };
         if (isBackAlready(news, payments)) {
-            payments.doubtful.add(home.objid);
+            for (const { objid } of [home, goal]) payments.doubtful.add(objid);
             return { status: 'DE', flags: UnitEvents.with(values.flags, { UN: false, PD: false, DE: true }) };
         }
         const wasPaid = isTaken(home) && isPaidUnit(unit.flags, home) && !payments.reopened.has(home.objid);
@@ -63,11 +63,13 @@ export const unitRules: Rules = {
  * What was taken off stays off, and keeps what has happened to it, whatever somebody sends who has not heard of it, or sends
  * once more: its money would be given back a second time, or never.
  */
-function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolean): Fields {
+function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolean, { unheard }: Payments): Fields {
     if (before.status !== 'UN' && before.status !== 'DE') return values;
-    // Only who knows that it was owed can have given the money back. One that was taken off unpaid may be paid just now.
+    // Only who knows that it was paid, and owed, can have given the money back.
+    const isGivenBack = sent === 'DE' && has(values.flags, 'UN') && !unheard.has(before.ticket as string);
+    // One that was taken off unpaid may be paid just now.
     const isPaid = sent === 'UN' && !has(before.flags, 'UN') && isTakenNow;
-    const isOwed = before.status === 'UN' ? !(sent === 'DE' && has(values.flags, 'UN')) : isPaid;
+    const isOwed = before.status === 'UN' ? !isGivenBack : isPaid;
     const status = isOwed ? 'UN' : values.status;
     const all = UnitEvents.all(before.flags as string, values.flags);
     const flags = isOwed ? UnitEvents.with(all, { DE: false }) : all;
@@ -75,12 +77,12 @@ function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolea
 }
 
 /** Its money went back when its order was opened again, which one of two devices has not heard of: nothing is owed. */
-function isBackAlready({ values, sent, isOff, home, goal }: UnitNews, { taken, reopened, unheard }: Payments): boolean {
+function isBackAlready({ values, sent, home, goal }: UnitNews, { taken, reopened, unheard }: Payments): boolean {
     const isPaidFor = (ticket: Row) => taken.has(ticket.objid) || (isSettled(ticket) && !reopened.has(ticket.objid));
-    const isOffAnew = reopened.has(home.objid) && isOff && !has(sent.flags, 'PD');
+    const isOpenAgain = reopened.has(home.objid) && !has(sent.flags, 'PD');
     // The other order has been paid anew without it.
     const isPaidAnew = isPaidFor(goal) && !unheard.has(goal.objid);
-    return values.status === 'UN' && (isOffAnew || (!isPaidFor(home) && !isPaidAnew));
+    return values.status === 'UN' && (isOpenAgain || (!isPaidFor(home) && !isPaidAnew));
 }
 
 /** Whether the order on which the sender has it was paid with it, or put on an account. */
@@ -143,9 +145,11 @@ function acceptMoved({ unit, goal }: UnitNews, { store, payments, caller }: Work
     if (isAccepted) payments.doubtful.add(goal.objid);
 }
 
-/** Who has not heard that an order was opened again may send its units as paid ones. */
+/** Who has not heard that an order was opened again may send its units as paid ones, or as owed ones. */
 function keptOpen({ unit, values, goal }: UnitNews, { doubtful }: Payments): Fields {
     if (has(unit.flags, 'PD') || !has(values.flags, 'PD')) return values;
     doubtful.add(goal.objid);
-    return { ...values, flags: UnitEvents.with(values.flags, { PD: false }) };
+    const isOff = values.status !== 'AC';
+    const flags = UnitEvents.with(values.flags, { PD: false, UN: false, DE: isOff });
+    return { ...values, status: isOff ? 'DE' : 'AC', flags };
 }
