@@ -47,7 +47,9 @@ it('keeps its figures while the network is away', async () => {
 it('downloads the month day by day, with sums that are those of its tickets', async () => {
     const reports = await Reports.open(await bar.enter(OWNER, DESKTOP));
     await reports.choose('monthly');
-    await reports.part('reportmonth-prev-button').click();
+    // The demo has sold for three weeks.
+    const lastWeek = new Date(Date.now() - 7 * 86_400_000);
+    if (lastWeek.getMonth() !== new Date().getMonth()) await reports.part('reportmonth-prev-button').click();
     await reports.part('reportmonth-brief-info').first().waitFor();
     const lines = (await reports.download()).map(line => line.split(';'));
     const end = lines.findIndex(cells => cells.length === 1);
