@@ -1,5 +1,5 @@
 import { Subscription } from 'rxjs';
-import { LoadProgress, loadDone } from './load-done';
+import { LoadStages, loadDone } from './load-done';
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -23,7 +23,7 @@ export class DelayLoader<T> {
     constructor(
         private readonly _target: string,
         private readonly _redraw: () => void,
-        private readonly _sync: LoadProgress,
+        private readonly _sync: LoadStages,
     ) {
         this._arm();
     }

@@ -1,6 +1,6 @@
 import type { AccountInvoice } from '../model/account-invoice';
 import type { Business } from '../model/business';
-import { sumCents, toCents } from '../model/price-parts';
+import { splitTax, sumCents } from '../model/price-parts';
 import type { Ticket } from '../model/ticket';
 import type { reportService } from '../report-service';
 
@@ -39,13 +39,11 @@ export async function summaryInvoice(
     return { tickets, client, total: sumCents(tickets, ({ price }) => price), taxes: taxesOf(tickets) };
 }
 
-/** Base and tax always add up to the total. */
 function taxesOf(tickets: readonly Ticket[]): SummaryInvoice['taxes'] {
     const rates = [...new Set(tickets.map(({ taxrate }) => taxrate))].sort((one, other) => other - one);
     return rates.map(rate => {
         const taxed = tickets.filter(({ taxrate }) => taxrate === rate);
         const total = sumCents(taxed, ({ price }) => price);
-        const base = toCents(total / (1 + rate / 100));
-        return { rate, base, tax: toCents(total - base) };
+        return { rate, ...splitTax(total, rate) };
     });
 }

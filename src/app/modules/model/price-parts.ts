@@ -49,3 +49,9 @@ export function sumCents<T>(items: Iterable<T>, amountOf: (item: T) => number | 
     for (const item of items) sum += amountOf(item) ?? 0;
     return toCents(sum);
 }
+
+/** What of a total is tax. Base and tax always add up to the total. */
+export function splitTax(total: number, rate: number): { readonly base: number; readonly tax: number } {
+    const base = toCents(total / (1 + rate / 100));
+    return { base, tax: toCents(total - base) };
+}

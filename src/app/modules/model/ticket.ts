@@ -6,7 +6,7 @@ import { RECENT_MS } from '@wire/time';
 import type { Subject } from 'rxjs';
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
-import { PriceParts, priceParts, toCents } from './price-parts';
+import { PriceParts, priceParts, splitTax, toCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
 import type { Session } from './session';
@@ -500,11 +500,10 @@ export class Ticket extends TicketRecords {
         return valued(this.price ?? 0);
     }
 
-    /** Base and tax always add up to the total. */
     get SplitPrice(): SplitPrice {
         const total = toCents(this.price ?? 0);
-        const base = toCents(total / (1 + this.taxrate / 100));
-        return { base: valued(base), tax: valued(toCents(total - base)), total: valued(total), rate: this.taxrate };
+        const { base, tax } = splitTax(total, this.taxrate);
+        return { base: valued(base), tax: valued(tax), total: valued(total), rate: this.taxrate };
     }
 
     get OrderNo(): string | null {

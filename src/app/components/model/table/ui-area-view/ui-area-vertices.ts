@@ -11,7 +11,7 @@ import { UiDrawRow } from './ui-draw-row';
     selector: 'ui-area-vertices',
     imports: [IonIcon, ReactiveFormsModule, UiDrawRow, UiInput],
     templateUrl: './ui-area-vertices.html',
-    styleUrl: './ui-area-section.css',
+    styleUrls: ['./measures.css', './ui-area-section.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiAreaVertices extends languageSupport {

@@ -39,7 +39,7 @@ const SIZED = [...PLACE, WIDTH, LENGTH, ANGLE];
     selector: 'ui-draw-edit',
     imports: [KbInput, NgTemplateOutlet],
     templateUrl: './ui-draw-edit.html',
-    styleUrl: './ui-draw-edit.css',
+    styleUrls: ['./measures.css', './ui-draw-edit.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiDrawEdit extends languageSupport {

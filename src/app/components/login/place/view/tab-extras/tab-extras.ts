@@ -38,7 +38,7 @@ import { TimedTab } from '../../../../model/timed/timed-tab';
             </button>
         }
     `,
-    styleUrl: '../../../../model/timed/timed-tab.css',
+    styleUrl: '../card-tab.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TabExtra extends TimedTab<Extra> {

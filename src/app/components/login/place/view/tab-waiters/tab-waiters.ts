@@ -47,7 +47,7 @@ import { UiWaiterThumbnail } from '../../../../model/waiter/ui-thumb/ui-waiter-t
             </button>
         }
     `,
-    styleUrl: '../../../../model/timed/timed-tab.css',
+    styleUrl: '../card-tab.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TabWaiter extends languageSupport {

@@ -7,9 +7,9 @@ import {
     ValidationErrors,
     Validators,
 } from '@angular/forms';
+import { inOrder } from '../../../../../modules/model/in-order';
 import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
-import { inOrder } from '../../../../../modules/model/in-order';
 import { renumber } from '../../../../../modules/model/product-draft';
 import type { ProductOption } from '../../../../../modules/model/product-option';
 import { EditForm } from '../../../../common/edit-form';

@@ -10,11 +10,11 @@ import {
 } from '@angular/core';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import type { ProductOption } from '../../../../../modules/model/product-option';
+import { DragHandle } from '../../../../common/drag-handle';
 import { IonIcon } from '../../../../common/staff-icons';
 import { FieldValue } from '../../../../common/ui-keyboard/entry-text';
 import { KbInput } from '../../../../common/ui-keyboard/kb-input';
 import { UiTextarea } from '../../../../common/ui-textarea/ui-textarea';
-import { DragHandle } from '../drag-handle';
 
 /** One option in the editor: its name, what it adds or takes off, its description, and whether it stays. */
 @Component({

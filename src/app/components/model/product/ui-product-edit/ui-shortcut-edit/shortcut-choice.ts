@@ -1,6 +1,6 @@
+import { inOrder } from '../../../../../modules/model/in-order';
 import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
-import { inOrder } from '../../../../../modules/model/in-order';
 import type { ProductOption } from '../../../../../modules/model/product-option';
 import { toCents } from '../../../../../modules/model/price-parts';
 import type { ProductSelect } from '../../../../../modules/model/product-select';

@@ -1,14 +1,14 @@
 import { CdkDrag, CdkDragDrop, CdkDropList, moveItemInArray } from '@angular/cdk/drag-drop';
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
 import { languageSupport } from '../../../../../modules/common/language-support';
-import type { Product } from '../../../../../modules/model/product';
 import { inOrder } from '../../../../../modules/model/in-order';
+import type { Product } from '../../../../../modules/model/product';
 import { renumber } from '../../../../../modules/model/product-draft';
 import type { ProductSelect } from '../../../../../modules/model/product-select';
+import { DragHandle } from '../../../../common/drag-handle';
 import { IonIcon } from '../../../../common/staff-icons';
 import { UiAmount } from '../../../../common/ui-amount/ui-amount';
 import { UiImage } from '../../../../common/ui-image/ui-image';
-import { DragHandle } from '../drag-handle';
 
 /** The ready-made choices of a product, each ordered with one tap. */
 @Component({

@@ -4,7 +4,7 @@ import { Subscription } from 'rxjs';
 import { GenericUtils } from '../../../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../../../modules/common/language-support';
 import type { Product } from '../../../../../../modules/model/product';
-import { DragHandle } from '../../../../../model/product/ui-product-edit/drag-handle';
+import { DragHandle } from '../../../../../common/drag-handle';
 import { UiProductThumbnail } from '../../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
 import type { CatalogueLevels } from '../catalogue-levels';
 import type { ProductSorting } from '../product-sorting';

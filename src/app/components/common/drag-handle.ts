@@ -1,7 +1,7 @@
 import { CdkDragHandle } from '@angular/cdk/drag-drop';
 import { ChangeDetectionStrategy, Component, EventEmitter, Output } from '@angular/core';
-import { languageSupport } from '../../../../modules/common/language-support';
-import { IonIcon } from '../../../common/staff-icons';
+import { languageSupport } from '../../modules/common/language-support';
+import { IonIcon } from './staff-icons';
 
 /** Where a row is grabbed; with the arrow keys it moves without a pointer. */
 @Component({
