@@ -17,7 +17,8 @@ const CASES = [
     { seed: 1, now: Date.parse('2027-01-01T03:30:00Z') },
     { seed: 2, now: Date.parse('2026-07-18T12:10:00Z') },
     { seed: 77, now: Date.parse('2026-10-26T20:45:00Z') },
-    { seed: 5, now: Date.parse('2026-04-02T22:40:00Z'), size: 2, days: 9 },
+    { seed: 3, now: Date.parse('2026-11-03T12:10:00Z') },
+    { seed: 5, now: Date.parse('2026-04-02T22:40:00Z'), size: 2, days: 10 },
 ];
 
 describe.each(CASES)('the demo venue of seed $seed', options => {
@@ -104,6 +105,9 @@ describe.each(CASES)('the demo venue of seed $seed', options => {
                 expect(sum(infos.map(info => cents(info[field]))), method).toBe(sum(taken));
             }
             const moves = groupBy(tables.CASHCHANGE, 'audit');
+            // Every night, also when the clocks changed.
+            const hours = audits.map(({ created }) => Date.parse(`${created}Z`) / 3_600_000);
+            for (const [at, hour] of hours.slice(1).entries()) expect(Math.abs(hour - hours[at] - 24)).toBeLessThan(2);
             for (const { objid, cash } of audits)
                 expect(sum(moves.get(objid)!.map(row => cents(row.amount)))).toBe(cents(cash));
         }

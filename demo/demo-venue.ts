@@ -49,8 +49,9 @@ const ORDERS = 375;
 export function demoVenue({ seed = 1, size = 1, days = 22, now = Date.now() }: DemoOptions = {}): Demo {
     const rows = new DemoRows();
     const random = new Random(seed);
-    const since = onDayOf(now - (days - 1) * DAY, 0);
-    const calendar = Array.from({ length: days }, (_, index) => onDayOf(since + index * DAY + 12 * HOUR, 0));
+    const noon = onDayOf(now, 12 * HOUR);
+    const calendar = Array.from({ length: days }, (_, index) => onDayOf(noon - (days - 1 - index) * DAY, 0));
+    const [since] = calendar;
     const opened = since - 40 * DAY;
     const owner = writeUser(rows, opened, OWNER);
     const team = TEAM.map(person => writeUser(rows, opened, person));

@@ -6,8 +6,8 @@ import type { Venue } from './venue';
 
 const FLOAT = 15_000;
 
-/** When the till of a day is closed: half past midnight. */
-const closingOf = (day: number): number => onDayOf(day + DAY, 30 * MINUTE);
+/** When the till of a day is closed: half past midnight. A day may have an hour more or less. */
+const closingOf = (day: number): number => onDayOf(day + 1.5 * DAY, 30 * MINUTE);
 
 /** The time that puts a ticket into a closing, or null while it is open. */
 function settledAt({ plan: { ending } }: Ticket): number | null {
