@@ -15,6 +15,7 @@ const bar = journey();
 async function openDesk() {
     const owner = await bar.enter(OWNER, DESKTOP, true);
     const reports = await Reports.open(owner);
+    await reports.showDaysAround();
     const sold = await reports.income();
     const till = await TillTab.open(owner);
     return { owner, reports, till, sold, cash: await till.cash(), card: await till.card() };

@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright-core';
+import { expect } from 'vitest';
 import type { Venue } from './venue';
 
 /** The reports beside the venue's settings, on a wide screen. */
@@ -20,6 +21,21 @@ export class Reports {
         await this.part('placereports-options-button').click();
         await this.part(`placereports-${report}-radio`).click();
         await this.part('placereports-type-radiogroup').waitFor({ state: 'detached' });
+    }
+
+    /** Chooses a week with today in its middle, in which midnight changes nothing. */
+    async showDaysAround(): Promise<void> {
+        const changes = async (choose: () => Promise<void>) => {
+            const before = await this.income();
+            await choose();
+            await expect.poll(() => this.income()).not.toBe(before);
+        };
+        await changes(() => this.part('reportperiod-step-week-button').click());
+        const first = new Date(Date.now() - 3 * 86_400_000);
+        const day = `${first.getDate()}/${first.getMonth() + 1}/${first.getFullYear()}`;
+        await this.part('reportperiod-date-button').click();
+        await this.part('reportperiod-date-text').locator('input').fill(day);
+        await changes(() => this.part('reportperiod-refresh-button').click());
     }
 
     /** What the report of the income says was sold in its period. */
