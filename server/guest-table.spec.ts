@@ -296,8 +296,13 @@ describe('the kitchen gets the slip of a guest', () => {
         const { objid, status, products } = await order(guest);
         expect(status).toBe('PR');
         await guest.sync(update('TICKET', objid, { status: 'PP' }));
+        const coffee = insert('TICKETPRODUCT', { ticket: objid, product: bar.product, status: 'AC', flags: '1000000' });
+        await bar.waiter.sync(coffee);
         await guest.sync(update('TICKET', objid, { status: 'PR' }));
         expect(guest.rows.get(`TICKET${objid}`)!.status).toBe('PR');
+        // What staff have put onto it stays ordered.
+        const { ticket: own } = await stored('TICKETPRODUCT', bar.waiter.idOf(coffee));
+        expect([own === objid, (await stored('TICKET', own as string)).status]).toEqual([false, 'AC']);
         expect(slips()).toHaveLength(count);
 
         const answer = await payOnline(objid);

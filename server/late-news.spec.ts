@@ -406,6 +406,22 @@ it('an order loses its offer with a unit that somebody takes off who had it on a
     await expect.poll(() => stored('TICKET', id)).toMatchObject({ price: '2.50' });
 });
 
+it('what is returned right after its account was settled is owed', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const { id, units } = await openOrder();
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    const marks = units.map(unit => update('TICKETPRODUCT', unit, { flags: '1001000' }));
+    await bar.owner.sync(update('TICKET', id, { ...charge, paidon: null }), ...marks);
+    await bar.owner.sync(
+        update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1101100' }),
+        update('TICKETPRODUCT', units[1], { flags: '1001100' }),
+        { ...payment(id, { account: charge.account, price: '5.00' }, ['PAYACCOUNT', PAID.paidon]), changed: undefined },
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN' });
+    expect(await stored('TICKET', id)).toMatchObject({ status: 'PD', price: '5.00' });
+});
+
 it('a unit that was paid in cash is not owed where it was put on an account as well', async () => {
     const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
     await bar.owner.sync(account);

@@ -58,10 +58,10 @@ export class Payments {
             // With a cancelled order its supplements end as well. One that was merged stands again.
             const isOver = entry.status === 'CC' || (entry.status === 'DE' && !isMerged(before.objid, changes, store));
             if (seen && seen.length > 1 && !isOpened && !isOver) this.halfHeard.add(before.objid);
-            // Its answers were lost: the order was opened again, and paid once more.
-            const isPaidAnew = Boolean(before.paidon && entry.paidon) && entry.paidon !== before.paidon && isOpened;
-            if (isPaidAnew) this.taken.add(before.objid);
-            if (isPaidAnew || (isOpened && !entry.paidon)) this.reopened.add(before.objid);
+            // Its account was settled; or the answers were lost, and the order was opened again and paid once more.
+            const isPaidNow = Boolean(entry.paidon) && entry.paidon !== before.paidon && (isOpened || !before.paidon);
+            if (isPaidNow) this.taken.add(before.objid);
+            if (isOpened && (isPaidNow ? before.paidon : !entry.paidon)) this.reopened.add(before.objid);
         }
     }
 }

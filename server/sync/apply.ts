@@ -4,7 +4,7 @@ import SQLite from 'better-sqlite3';
 import type { Services } from '../answer';
 import { keepUpload, type Upload } from '../files';
 import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
-import { dropLateExtras, mergedTickets } from '../orders/merged-tickets';
+import { dropLateExtras, lateUnits, mergedTickets } from '../orders/merged-tickets';
 import { forgetTold } from '../orders/new-orders';
 import { Payments } from '../orders/payments';
 import type { Caller } from '../rights/caller';
@@ -79,7 +79,9 @@ export function applyChanges(
         dropLateExtras(changed, payments, services.store);
         forgetTold(applied, work, since);
         applied.orders = takeGuestOrders(changed, caller, services.store);
-        applied.merged = mergedTickets(changed, payments, services.store).filter(id => !applied.orders.has(id));
+        const isChecked = (id: string) =>
+            applied.orders.has(id) && !lateUnits(services.store.get('TICKET', id), services.store).length;
+        applied.merged = mergedTickets(changed, payments, services.store).filter(id => !isChecked(id));
         // What guests owe is entered once it has been worked out.
         const settled = changed.filter(
             ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),
