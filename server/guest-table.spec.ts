@@ -298,7 +298,11 @@ describe('the kitchen gets the slip of a guest', () => {
         await guest.sync(update('TICKET', objid, { status: 'PP' }));
         const coffee = insert('TICKETPRODUCT', { ticket: objid, product: bar.product, status: 'AC', flags: '1000000' });
         await bar.waiter.sync(coffee);
-        await guest.sync(update('TICKET', objid, { status: 'PR' }));
+        const [pizzas] = products as string[];
+        await guest.sync(
+            update('TICKETPRODUCT', pizzas, { flags: '1000000' }),
+            update('TICKET', objid, { status: 'PR' }),
+        );
         expect(guest.rows.get(`TICKET${objid}`)!.status).toBe('PR');
         // What staff have put onto it stays ordered.
         const { ticket: own } = await stored('TICKETPRODUCT', bar.waiter.idOf(coffee));
@@ -314,7 +318,7 @@ describe('the kitchen gets the slip of a guest', () => {
         const open = update('TICKET', objid, { status: 'AC', payment: null, paidon: null, flags: '10000' });
         await bar.waiter.sync(
             { ...open, changed: ['status', 'payment', 'paidon', 'flags'], seen: [paidon as string] },
-            update('TICKETPRODUCT', (products as string[])[0], { flags: '1000000' }),
+            update('TICKETPRODUCT', pizzas, { flags: '1000000' }),
         );
         const added = insert('TICKETPRODUCT', { ticket: objid, product: pizza, status: 'AC', flags: '1000000' });
         await guest.sync(added, insert('TICKETOPTION', { prodopt: small }, { product: added.relation }));

@@ -43,6 +43,12 @@ it('a call comes to what is still to be paid, less what staff owe, and counts ea
     expect(sumOfCalls([...requests, refund])).toMatchObject({ reason: 'GENERIC', amount: 0 });
 });
 
+it('nobody is asked for the money for an order that staff have just taken off the table', async () => {
+    const ticket = await ordered(5);
+    ticket.qrcode = null;
+    expect([askPayment(ticket, bar.data.session, 'PAYCASH'), ticket.status]).toEqual([null, 'AC']);
+});
+
 it('the first of several tickets carries the change of what the guest hands over', async () => {
     const tickets = [await ordered(12.5), await ordered(7.3)];
     shareCash(tickets, 50);

@@ -80,10 +80,11 @@ export function shareCash(tickets: readonly Ticket[], amount: number | null): vo
     first.given = toCents(amount - sumCents(others, ({ price }) => price ?? 0));
 }
 
-/** Asks a waiter to take the money for a ticket; null when somebody has asked already. */
+/** Asks a waiter to take the money for a ticket; null when somebody has asked already, or staff have taken it off the table. */
 export function askPayment(ticket: Ticket, session: Session | null, reason: WaiterPayment): AskWaiter | null {
-    if (ticket.IsPaid || ticket.requests.some(({ IsValid, reason }) => IsValid && isPayment(reason))) return null;
-    const request = callWaiter(ticket.qrcode!, session);
+    const isAsked = ticket.requests.some(({ IsValid, reason }) => IsValid && isPayment(reason));
+    if (ticket.IsPaid || isAsked || !ticket.qrcode) return null;
+    const request = callWaiter(ticket.qrcode, session);
     Object.assign(request, { reason, ticket, amount: ticket.given ?? 0 });
     ticket.status = 'PP';
     return request;
