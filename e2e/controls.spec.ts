@@ -151,17 +151,16 @@ describe('on a terminal without a keyboard', () => {
 });
 
 describe('a choice', () => {
-    it('counts when the list is closed, not when it is left', async () => {
+    it('counts however the list is left', async () => {
         const { page } = await Controls.open();
         const field = page.getByTestId('picker-show-option').nth(1);
         await field.click();
         await page.getByTestId('picker-mesa_2-option').uncheck();
         await page.keyboard.press('Escape');
         await page.getByTestId('picker-close-button').waitFor({ state: 'detached' });
-        await expect.poll(() => field.innerText()).toContain('Mesa 2, Mesa 4');
+        await expect.poll(() => field.innerText()).not.toContain('Mesa 2');
 
         await field.click();
-        await page.getByTestId('picker-mesa_2-option').uncheck();
         await page.getByTestId('picker-search-bar').getByRole('textbox').fill('a 31');
         await page.getByTestId('picker-mesa_31-option').check();
         await page.getByTestId('search-clear').last().click();
