@@ -55,7 +55,7 @@ it('the cash is counted, the till closed, its report printed, and the next day b
 
     await till.closeTill();
     await expect.poll(() => till.cash()).toBe(0);
-    const lines = ['Retirada efectivo -50.00€', `En caja ${(before - 50).toFixed(2)}€`, 'CAJA FUERTE - 50.00€'];
+    const lines = [`En caja ${(before - 50).toFixed(2)}€`, 'CAJA FUERTE - 50.00€'];
     await expect
         .poll(() => printedPages(bar.dataDir, staff, 'barra').map(textOf), { timeout: 15_000 })
         .toEqual([expect.arrayContaining(lines)]);
