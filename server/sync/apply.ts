@@ -79,9 +79,10 @@ export function applyChanges(
         dropLateExtras(changed, payments, services.store);
         forgetTold(applied, work, since);
         applied.orders = takeGuestOrders(changed, caller, services.store);
-        const isChecked = (id: string) =>
-            applied.orders.has(id) && !lateUnits(services.store.get('TICKET', id), services.store).length;
-        applied.merged = mergedTickets(changed, payments, services.store).filter(id => !isChecked(id));
+        // Orders of guests are worked out in any case, but what staff have put onto them is not parted off by that.
+        const needsSum = (id: string) =>
+            !applied.orders.has(id) || lateUnits(services.store.get('TICKET', id), services.store).length > 0;
+        applied.merged = mergedTickets(changed, payments, services.store).filter(needsSum);
         // What guests owe is entered once it has been worked out.
         const settled = changed.filter(
             ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),
