@@ -3,6 +3,7 @@ import { AccountInvoice } from '../src/app/modules/model/account-invoice';
 import { Audit } from '../src/app/modules/model/audit';
 import { PayAccount } from '../src/app/modules/model/pay-account';
 import type { Product } from '../src/app/modules/model/product';
+import type { QrCode } from '../src/app/modules/model/qr-code';
 import type { Ticket } from '../src/app/modules/model/ticket';
 import * as waiter from '../src/app/modules/model/ticket-actions';
 import type { TicketProduct } from '../src/app/modules/model/ticket-product';
@@ -38,14 +39,24 @@ const add = (till: Till, ticket: Ticket, product: number) =>
     waiter.add(ticket, ticket.ToCart(priced(till)[product], []));
 
 /** An order at the bar, which both devices know. */
-async function order(...products: number[]): Promise<[Ticket, Ticket]> {
-    const ticket = one.place.CreateTicket(null);
-    for (const product of products) add(one, ticket, product);
+const order = (...products: number[]) => orderAt(null, ...products.map(product => priced(one)[product]));
+
+async function orderAt(table: QrCode | null, ...products: Product[]): Promise<[Ticket, Ticket]> {
+    const ticket = one.place.CreateTicket(table);
+    waiter.add(ticket, ...products.map(product => ticket.ToCart(product, [])));
     waiter.placeOrder(ticket);
     await ticket.DoCommit();
     const known = () => at(other, ticket)?.IsLoaded && at(other, ticket).IsComplete;
     await until(() => expect(known()).toBe(true));
     return [ticket, at(other, ticket)];
+}
+
+async function openAccount(): Promise<PayAccount> {
+    const account = Object.assign(new PayAccount(null, one.data), { name: 'Peña', isbusiness: false, status: 'AC' });
+    account.place = one.place;
+    await account.DoCommit();
+    one.place.AddPayAccount(account);
+    return account;
 }
 
 /** Waits until both devices show the same. */
@@ -135,11 +146,30 @@ it.each([
     },
 );
 
+it.each(['cancelled', 'left out the supplement of'])(
+    'all that a customer has paid stays in the books when somebody who knew nothing of the account had %s the order',
+    async how => {
+        const terrace = one.place.tables.find(({ area }) => area?.name === 'Terraza')!;
+        const [ticket, same] = await orderAt(terrace, priced(one)[0], priced(one)[1]);
+        const { price } = ticket;
+        other.network.Cut();
+        if (how === 'cancelled') waiter.reject(same);
+        else same.extras[0].status = 'UN';
+        void same.DoCommit();
+        waiter.payOnAccount(ticket, await openAccount());
+        await ticket.DoCommit();
+        one.network.Cut();
+        other.network.Mend();
+        await until(() => expect(other.device.Run.sync.Changes).toHaveLength(0));
+        ticket.payment = 'PAYCASH';
+        void ticket.DoCommit();
+        one.network.Mend();
+        await agree(ticket, { status: 'PD', price, ToRefund: how === 'cancelled' ? price!.toFixed(2) : null });
+    },
+);
+
 it('an account is settled with the tickets that the server kept, and the till closes with the right sums', async () => {
-    const account = Object.assign(new PayAccount(null, one.data), { name: 'Peña', isbusiness: false, status: 'AC' });
-    account.place = one.place;
-    await account.DoCommit();
-    one.place.AddPayAccount(account);
+    const account = await openAccount();
     const [ticket] = await order(0, 1);
     ticket.payment = 'PAYACCOUNT';
     ticket.account = account;

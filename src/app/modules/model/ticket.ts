@@ -380,11 +380,13 @@ export class Ticket extends TicketRecords {
             // What staff took off before was never charged, so it can't be given back either; nor was what came twice.
             const free = this.extras.filter(applied => applied.status === 'UN' || !applied.Counts);
             for (const applied of free) applied.status = 'DE';
-            // All that was paid is sent with the payment: another device may be changing it at this moment.
-            for (const applied of [...this.offers, ...this.extras]) if (applied.IsValid) applied.Touch();
-            this.FieldChanged('price');
             // From now on the units keep their charges, and those may come of two devices.
             if (this.IsComplete) this._update.ChargeUnits();
+        }
+        // All that was paid is sent with the payment, an account's too: another device may be changing it at this moment.
+        if (value && !this.IsSettled) {
+            for (const applied of [...this.offers, ...this.extras]) if (applied.IsValid) applied.Touch();
+            this.FieldChanged('price');
         }
         if (this.patchValue(this.Record, 'payment', value)) this.FieldChanged('payment');
         if (value) this.status = value === 'PAYACCOUNT' ? 'PP' : 'PD';
