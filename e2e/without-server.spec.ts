@@ -37,6 +37,7 @@ it('a device that was started twice opens its venue without the server, and take
 it('a venue that the device has not stored says what it needs, and can be left', async () => {
     const page = await bar.open('', PHONE);
     const chooser = await logIn(page);
+    await isInstalled(page);
     const start = await bar.stop();
     await page.getByTestId('user-offline-warning').waitFor();
     await chooser.venue('bar_la_esquina').click();
