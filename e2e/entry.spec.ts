@@ -60,6 +60,17 @@ it('starts again without a network once it has been opened', async () => {
     await page.context().close();
 });
 
+it('a phone keeps the code that it has, and asks again only for what may change under its name', async () => {
+    const keeps = async (path: string) =>
+        (await fetch(bar.url + path)).headers.get('cache-control')!.includes('immutable');
+    const page = await (await fetch(`${bar.url}qr-access`)).text();
+    const code = [...page.matchAll(/(?:href|src)="([\w-]+\.(?:js|css))"/g)].map(([, file]) => file);
+    expect(code.length).toBeGreaterThan(3);
+    for (const file of code) expect([file, await keeps(file)]).toEqual([file, true]);
+    for (const file of ['', 'ngsw-worker.js', 'ngsw.json', 'assets/lang/base/es.json'])
+        expect([file, await keeps(file)]).toEqual([file, false]);
+});
+
 it.each(['', 'qr-access'])('opens "/%s" although each part of it is lost once on the way', async path => {
     const page = await bar.open('manifest.webmanifest');
     const host = await (await fetch(bar.url)).text();

@@ -6,7 +6,7 @@ import { contentPolicy } from './content-policy';
 import type { Site } from './site';
 
 /** A file whose name changes with its content. */
-const NAMED_BY_CONTENT = /-[A-Z0-9]{8}\.\w+(\.br|\.gz)?$/;
+const NAMED_BY_CONTENT = /(-[A-Z0-9]{8}|\bchunk-[\w-]{8})\.\w+(\.br|\.gz)?$/;
 const YEAR = 365 * 24 * 60 * 60;
 
 const PAGE = /\.html(\.br|\.gz)?$/;
