@@ -47,6 +47,8 @@ async function atTable<T>(work: (visit: Visit) => Promise<T>): Promise<T> {
         return await work(async open => {
             // The offline worker stores the rest of the application later, while the guest already reads.
             const page = await phoneAt(demo.browser, owner, 'about:blank', { serviceWorkers: 'block', ...FAR });
+            // To hand each line to whoever listens takes longer than to write it, and nobody listens to a guest's phone.
+            await page.addInitScript(() => (console.log = () => undefined));
             const network = await page.context().newCDPSession(page);
             try {
                 return await open(page, network, demo.url + linkOf(owner, TABLE));

@@ -1,4 +1,4 @@
-import type { CDPSession, Page } from 'playwright-core';
+import type { CDPSession, Page, Request } from 'playwright-core';
 import { brotliCompressSync } from 'node:zlib';
 
 export interface Transfer {
@@ -14,7 +14,7 @@ export async function transferred(page: Page, network: CDPSession, url: string, 
     await network.send('Network.enable');
     const pictures = new Set<string>();
     let value = 0;
-    const bodies: Promise<Buffer>[] = [];
+    const finished: Request[] = [];
     const isPicture = (address: string) => address.includes('/upload/');
     network.on('Network.requestWillBeSent', ({ requestId, request }) => {
         if (isPicture(request.url)) pictures.add(requestId);
@@ -23,18 +23,27 @@ export async function transferred(page: Page, network: CDPSession, url: string, 
         if (!pictures.has(requestId)) value += encodedDataLength;
     });
     page.on('requestfinished', request => {
-        if (isPicture(request.url())) return;
-        const read = async () => (await (await request.response())?.body()) ?? Buffer.alloc(0);
-        // A page that has moved on no longer has the content of its redirections.
-        bodies.push(read().catch(() => Buffer.alloc(0)));
+        if (!isPicture(request.url())) finished.push(request);
     });
     const start = performance.now();
     await page.goto(url, { waitUntil: 'commit' });
-    await page.locator(wanted).waitFor();
+    // The page looks with each picture that it draws; a locator would ask it twice a second.
+    await page.waitForFunction(selector => document.querySelector(selector)?.checkVisibility(), wanted);
     const ms = performance.now() - start;
     await page.evaluate(() => document.fonts.ready);
     // What arrives from now on is no part of the wait.
-    const [bytes, contents] = [Math.round(value), await Promise.all([...bodies])];
+    const bytes = Math.round(value);
     page.removeAllListeners('requestfinished');
+    // Only now: a page that is being read starts later.
+    const contents = await Promise.all(finished.map(contentOf));
     return { bytes, smallest: contents.reduce((sum, body) => sum + brotliCompressSync(body).length, 0), ms };
+}
+
+async function contentOf(request: Request): Promise<Buffer> {
+    try {
+        return (await (await request.response())?.body()) ?? Buffer.alloc(0);
+    } catch {
+        // A page that has moved on no longer has the content of its redirections.
+        return Buffer.alloc(0);
+    }
 }

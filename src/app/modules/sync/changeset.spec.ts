@@ -168,6 +168,7 @@ describe('on the device', () => {
         changes = open();
         await changes.SetOwner(owner('s3', 'USER@1'));
         expect(ids(changes.Changes)).toBe('ab');
+        await changes._WriteSyncChanges();
         expect(ids(disk!)).toBe('cab');
     });
 

@@ -163,7 +163,8 @@ export class Changeset {
             () => this._leave(),
             own => this._return(own),
         );
-        if (this.Length) await this._WriteSyncChanges();
+        // They are safe under their old owner until then, and what people wait for comes next.
+        if (this.Length) void this._WriteSyncChanges();
     }
 
     /** Answers whether everything that awaits the server is safe on the device. */
