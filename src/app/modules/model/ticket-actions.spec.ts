@@ -57,6 +57,16 @@ describe('what goes back', () => {
         expect([ticket.price, ticket.ToRefund, ticket.status, refundRequests(ticket)]).toEqual([0, null, 'DE', []]);
     });
 
+    it('is nothing yet while only its supplement is known to be taken off', async () => {
+        bar.supplement('ITEMPCNT', 10);
+        const ticket = await placed(bar.sell(3));
+        staff.pay(ticket, 'PAYCASH');
+        Object.assign(ticket.extras[0], { charge: 0, refund: 0.3 });
+        expect(ticket.ToRefund).toBe(null);
+        ticket.products[0].status = 'UN';
+        expect(ticket.ToRefund).toBe('3.30');
+    });
+
     it('leaves what is left of a menu at its own price, as long as nobody has paid', async () => {
         const [beer, tapa] = [bar.sell(3), bar.sell(3.1)];
         bar.offer(5, [beer], [tapa]);

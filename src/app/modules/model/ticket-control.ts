@@ -1,5 +1,5 @@
 import { CartItem, CartItems, TicketItems } from './cart-items';
-import { sumCents } from './price-parts';
+import { sumCents, toCents } from './price-parts';
 import type { Ticket } from './ticket';
 import type { TicketExtra } from './ticket-extra';
 import type { TicketProduct } from './ticket-product';
@@ -96,12 +96,13 @@ export class TicketControl {
     get ToRefund(): string | null {
         const ticket = this._ticket;
         if (!ticket.IsPaid) return null;
-        const units = ticket.products.filter(item => item.ToRefund && !item.InOffer);
-        const added = [...ticket.offers, ...ticket.extras].filter(applied => applied.IsValid);
-        const amount = sumCents(
-            [sumCents(units, item => item.charge), sumCents(added, ({ refund }) => refund)],
-            part => part,
+        const units = ticket.products.filter(item => item.ToRefund);
+        const single = units.filter(item => !item.InOffer);
+        // What a colleague takes off may be known of a supplement before it is of its units: it all goes back at once.
+        const added = [...ticket.offers, ...ticket.extras].filter(
+            ({ IsValid, status }) => IsValid && (units.length > 0 || status === 'UN'),
         );
+        const amount = toCents(sumCents(single, item => item.charge) + sumCents(added, ({ refund }) => refund));
         return amount > 0 ? amount.toFixed(2) : null;
     }
 
