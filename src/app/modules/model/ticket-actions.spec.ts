@@ -134,6 +134,18 @@ describe('orders that move', () => {
         expect(ticket.price).toBe(3);
     });
 
+    it('leave the old order as the server has it when somebody works on them', async () => {
+        const [beer, tapa] = [bar.sell(3), bar.sell(2)];
+        const [ticket, other] = [await placed(beer, tapa), await placed(tapa)];
+        const [item] = ticket.products;
+        const fields = { product: beer.objid, status: 'AC', charge: '3.00' };
+        bar.data.Apply({ table: 'TICKETPRODUCT', objid: item.objid!, ticket: other.objid, ...fields });
+        ticket.Info = { price: 2.5 };
+        item.Touch();
+        ticket.Recalculate();
+        expect([item.ticket === other, ticket.IsChanged]).toEqual([true, false]);
+    });
+
     it('take their notes along, and what was printed stays printed', async () => {
         const beer = bar.sell(3);
         const [ticket, other, paid] = [await placed(beer), await placed(beer), await placed(beer)];

@@ -6,6 +6,7 @@ import { RECENT_MS } from '@wire/time';
 import type { Subject } from 'rxjs';
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
+import type { DataObject } from './data-object';
 import { PriceParts, priceParts, splitTax, toCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
@@ -628,7 +629,9 @@ export class Ticket extends TicketRecords {
     }
 
     private _hasChangedItems(): boolean {
-        return CHARGED.some(name => this._lists[name]?.Some(child => child.IsChanged));
+        // Units that have moved to another ticket are still listed here.
+        const isChanged = (child: DataObject) => child.IsChanged && child.GetChild('ticket') === this;
+        return CHARGED.some(name => this._lists[name]?.Some(isChanged));
     }
 
     protected override get _IsFollowed(): boolean {
