@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { invoiceGroups, owedBy, paidBy, paidRows } from '../model/account-tickets';
+import { amountOf, invoiceGroups, owedBy, paidBy, paidRows } from '../model/account-tickets';
 import type { PayAccount } from '../model/pay-account';
 import { openBar } from '../model/testing/test-bar';
 import { Ticket } from '../model/ticket';
@@ -95,7 +95,8 @@ it('settles everything at once, in numbered invoices', async () => {
 });
 
 it('a settled ticket that is opened again belongs to its customer no more, nor to the invoice', async () => {
-    const { data, account } = owing(['2026-01-10', 100], ['2026-01-11', 20]);
+    const today = new Date().toISOString().slice(0, 10);
+    const { data, account } = owing([today, 100], [today, 20]);
     const [kept, reopened] = owedBy(account);
     await settleAccount(data, account, debtOf([kept, reopened]), 'PAYCARD');
     staff.reopen(reopened);
@@ -104,6 +105,7 @@ it('a settled ticket that is opened again belongs to its customer no more, nor t
     const reports = { LoadCreatedTickets: async () => [kept, reopened], TicketObjects: async () => [kept] };
     const paper = await summaryInvoice(reports, account.invoices[0]);
     expect([paper!.tickets, paper!.total]).toEqual([[kept], 100]);
+    expect(amountOf(account.invoices[0], paidBy(account, []))).toBe(100);
 });
 
 it('shows a paid ticket that was loaded and lives here too once, as it is now', () => {

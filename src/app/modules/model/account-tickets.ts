@@ -1,7 +1,7 @@
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import type { AccountInvoice } from './account-invoice';
 import type { PayAccount } from './pay-account';
-import { toCents } from './price-parts';
+import { sumCents, toCents } from './price-parts';
 import type { Ticket } from './ticket';
 
 const timeOf = (time: Date | null) => time?.getTime() ?? 0;
@@ -47,6 +47,21 @@ export function paidRows(account: PayAccount, paid: readonly Ticket[]): PaidRow[
             rank(one) - rank(other) ||
             Number(other.record.objid ?? Infinity) - Number(one.record.objid ?? Infinity) ||
             0,
+    );
+}
+
+export function yearAgo(): Date {
+    const day = new Date();
+    day.setFullYear(day.getFullYear() - 1);
+    return day;
+}
+
+/** What an invoice over many tickets adds up to: some may have been opened again. Older tickets are not at hand. */
+export function amountOf(invoice: AccountInvoice, paid: readonly Ticket[]): number | null {
+    if (timeOf(invoice.since) < Number(yearAgo())) return invoice.amount;
+    return sumCents(
+        paid.filter(({ invceac }) => invceac === invoice),
+        ({ price }) => price,
     );
 }
 

@@ -8,7 +8,7 @@ import { toastService } from '../../../../modules/common/toast-service';
 import { dataService } from '../../../../modules/data-service';
 import { debtOf, settleAccount } from '../../../../modules/data/settle-account';
 import type { AccountInvoice } from '../../../../modules/model/account-invoice';
-import { type PaidRow, owedBy, paidBy, paidRows } from '../../../../modules/model/account-tickets';
+import { type PaidRow, amountOf, owedBy, paidBy, paidRows, yearAgo } from '../../../../modules/model/account-tickets';
 import type { PayAccount } from '../../../../modules/model/pay-account';
 import { sumCents } from '../../../../modules/model/price-parts';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
@@ -121,6 +121,8 @@ export class UiAccountTickets extends languageSupport implements OnInit {
         return (this._rows ??= paidRows(this.account, this.Paid));
     }
 
+    protected readonly amountOf = amountOf;
+
     protected amount(tickets: readonly Ticket[]): number {
         return sumCents(tickets, ({ price }) => price);
     }
@@ -137,9 +139,7 @@ export class UiAccountTickets extends languageSupport implements OnInit {
 
     protected get SincePaid(): string {
         const oldest = this.Paid.at(-1) ?? this.Pending[0];
-        const yearAgo = new Date();
-        yearAgo.setFullYear(yearAgo.getFullYear() - 1);
-        return this.day(new Date(Math.max(Number(oldest?.created ?? new Date()), Number(yearAgo))));
+        return this.day(new Date(Math.max(Number(oldest?.created ?? new Date()), Number(yearAgo()))));
     }
 
     protected day(moment: Date): string {
