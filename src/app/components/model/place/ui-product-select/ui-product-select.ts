@@ -6,8 +6,8 @@ import {
     Input,
     OnInit,
     Output,
-    ViewChild,
     inject,
+    viewChild,
 } from '@angular/core';
 import { alertService } from '../../../../modules/common/alert-service';
 import { GenericUtils } from '../../../../modules/common/generic-utils';
@@ -28,15 +28,10 @@ import { IonIcon } from '../../../common/staff-icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
 import { UiSoon } from '../../../common/ui-soon/ui-soon';
+import { MenuPath } from '../../product/menu/menu-path';
 import { UiWayBack } from '../../product/menu/ui-way-back';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
 import { PickedProducts, ProductLink } from './picked-products';
-
-/** A group of the catalogue that was entered, and how far the list above it was scrolled. */
-interface Level {
-    readonly group: Product | null;
-    readonly offset: number;
-}
 
 /**
  * Chooses products and whole groups: those of an offer, a supplement or a printer. Its host makes it when it opens, and
@@ -59,7 +54,8 @@ export class UiProductSelect extends languageSupport implements OnInit {
     @Output() readonly onAccept = new EventEmitter<ProductLink[]>();
     @Output() readonly onCancel = new EventEmitter<void>();
 
-    @ViewChild('grid') private readonly _grid?: ElementRef<HTMLElement>;
+    private readonly _grid = viewChild.required<ElementRef<HTMLElement>>('grid');
+    protected readonly path = new MenuPath(this._grid);
     private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
     protected readonly normalize = GenericUtils.Normalize;
@@ -67,16 +63,14 @@ export class UiProductSelect extends languageSupport implements OnInit {
     /** The choice holds changes that would be lost. */
     IsChanged = false;
     private _picked = new PickedProducts([]);
-    private _levels: readonly Level[] = [{ group: null, offset: 0 }];
     private _active: readonly Product[] | null = null;
-    private _view: readonly Product[] | null = null;
     private _selected: Product | null = null;
     private readonly _included = new Set<ProductOption>();
     private _all = false;
 
     ngOnInit(): void {
         this._picked = new PickedProducts(this.products);
-        this.Follow(this.place.OnTargetRefresh('PRODUCT'), () => (this._active = this._view = null));
+        this.Follow(this.place.OnTargetRefresh('PRODUCT'), () => (this._active = null));
     }
 
     protected get title(): string {
@@ -92,31 +86,11 @@ export class UiProductSelect extends languageSupport implements OnInit {
     }
 
     get ViewProducts(): readonly Product[] {
-        return (this._view ??= this.ActiveProducts.filter(({ parent }) => parent === this._levels[0].group));
-    }
-
-    protected get isInside(): boolean {
-        return this._levels.length > 1;
+        return this.ActiveProducts.filter(({ parent }) => parent === this.path.parent);
     }
 
     IsActive(product: Product): boolean {
         return this.ActiveProducts.includes(product);
-    }
-
-    OnBack(): void {
-        const [{ offset }, ...levels] = this._levels;
-        this._enter(levels);
-        this.Later(0, () => (this._grid!.nativeElement.scrollTop = offset));
-    }
-
-    OnHome(): void {
-        this._enter(this._levels.slice(-1));
-    }
-
-    private _enter(levels: readonly Level[]): void {
-        this._levels = levels;
-        this._view = null;
-        this.Redraw();
     }
 
     private _listable(): readonly Product[] {
@@ -154,8 +128,8 @@ export class UiProductSelect extends languageSupport implements OnInit {
     }
 
     OnSelect(product: Product): void {
-        if (!product.isgroup) return this.OnCheck(product);
-        this._enter([{ group: product, offset: this._grid!.nativeElement.scrollTop }, ...this._levels]);
+        if (product.isgroup) this.path.Enter(product);
+        else this.OnCheck(product);
     }
 
     /** In an offer, a product with options asks first which of them the price includes. */

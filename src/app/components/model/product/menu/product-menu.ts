@@ -1,15 +1,9 @@
-import { Directive, ElementRef, Injector, Input, afterNextRender, inject, signal, viewChild } from '@angular/core';
+import { Directive, ElementRef, Input, signal, viewChild } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
+import { MenuPath } from './menu-path';
 import { Level, ProductLevels } from './product-levels';
-
-interface Step {
-    readonly parent: Product | null;
-    /** How far the level below was scrolled when this one was opened. */
-    readonly scroll: number;
-}
-const HOME: readonly Step[] = [{ parent: null, scroll: 0 }];
 
 /** The way through a venue's menu and its search, for waiters and for guests. The template scrolls in `#content`. */
 @Directive()
@@ -17,11 +11,10 @@ export abstract class ProductMenu extends languageSupport {
     @Input({ required: true }) place!: Place;
 
     protected readonly searched = signal('');
-    private readonly _injector = inject(Injector);
     private readonly _content = viewChild.required<ElementRef<HTMLElement>>('content');
+    protected readonly path = new MenuPath(this._content);
     private _found: ReadonlySet<Product> | null = null;
     private _menu = new ProductLevels(null);
-    private _path = HOME;
     /** What was opened once stays drawn: the way back is short. */
     private readonly _levels = new Map<Product | null, Level>();
 
@@ -43,7 +36,7 @@ export abstract class ProductMenu extends languageSupport {
     }
 
     protected get level(): Level {
-        return this._levels.get(this._path[0].parent)!;
+        return this._levels.get(this.path.parent)!;
     }
 
     protected get isEmpty(): boolean {
@@ -71,35 +64,14 @@ export abstract class ProductMenu extends languageSupport {
             if (level) this._levels.set(parent, level);
             else this._levels.delete(parent);
         }
-        const path = this._path.filter(({ parent }) => this._levels.has(parent));
-        this._path = path.length ? path : HOME;
-    }
-
-    MoveBack(): void {
-        if (this._path.length < 2) return;
-        const [{ scroll }, ...path] = this._path;
-        this._path = path;
-        this._scrollTo(scroll);
-    }
-
-    MoveHome(): void {
-        this._path = HOME;
-        this._scrollTo(0);
+        this.path.Keep(parent => this._levels.has(parent));
     }
 
     protected _enter(parent: Product): void {
         const level = this._menu.Open(parent);
         if (!level) return;
         this._levels.set(parent, level);
-        this._path = [{ parent, scroll: this._content().nativeElement.scrollTop }, ...this._path];
-        this._scrollTo(0);
-    }
-
-    /** Once the other level is drawn: the one before may be too short. */
-    private _scrollTo(top: number): void {
-        const scroll = () => (this._content().nativeElement.scrollTop = top);
-        afterNextRender({ write: scroll }, { injector: this._injector });
-        this.Redraw();
+        this.path.Enter(parent);
     }
 
     protected OnProductSearch(text: string): void {

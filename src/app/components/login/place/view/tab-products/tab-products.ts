@@ -7,9 +7,9 @@ import {
     Input,
     OnChanges,
     Output,
-    ViewChild,
     inject,
     signal,
+    viewChild,
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { merge } from 'rxjs';
@@ -31,18 +31,12 @@ import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
 import { UiSearch } from '../../../../common/ui-search/ui-search';
 import { UiSearchNote } from '../../../../common/ui-search/ui-search-note';
 import { UiSoon } from '../../../../common/ui-soon/ui-soon';
+import { MenuPath } from '../../../../model/product/menu/menu-path';
 import { UiWayBack } from '../../../../model/product/menu/ui-way-back';
 import { UiProductThumbnail } from '../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
 import { CatalogueLevels } from './catalogue-levels';
 import { ProductSorting } from './product-sorting';
 import { UiProductSort } from './ui-product-sort/ui-product-sort';
-
-/** A group that was entered, and how far the list above it was scrolled. */
-interface Entered {
-    readonly group: Product | null;
-    readonly offset: number;
-}
-const TOP: Entered = { group: null, offset: 0 };
 
 /** What the venue sells: its owner opens, adds and sorts it, and everybody may look a thing up. */
 @Component({
@@ -72,7 +66,7 @@ export class TabProducts extends languageSupport implements OnChanges {
 
     @Output() readonly onPanel = new EventEmitter<PanelRequest>();
 
-    @ViewChild('body') private readonly _body?: ElementRef<HTMLElement>;
+    private readonly _body = viewChild.required<ElementRef<HTMLElement>>('body');
     private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
     private readonly _toast = inject(toastService);
@@ -85,8 +79,7 @@ export class TabProducts extends languageSupport implements OnChanges {
     /** Outlives the sorting, for what was refused at its end. */
     protected readonly moves = new ProductSorting(this._data);
     private _levels: CatalogueLevels | null = null;
-    /** Those above the one in view stay drawn: the way back is short. */
-    protected stack: readonly Entered[] = [TOP];
+    protected readonly path = new MenuPath(this._body);
     private _found: ReadonlySet<Product> = new Set();
     private _showAll = false;
     private _sorting = false;
@@ -118,19 +111,14 @@ export class TabProducts extends languageSupport implements OnChanges {
         settleCatalogue(this.place);
         this._levels = null;
         // A group that was saved or removed meanwhile can't be stood in any longer.
-        const gone = this.stack.findLastIndex(({ group }) => !this.levels.Has(group));
-        this.stack = this.stack.slice(gone + 1);
+        this.path.Keep(group => this.levels.Has(group));
         this._search();
     }
 
     // Groups
 
     get Parent(): Product | null {
-        return this.stack[0].group;
-    }
-
-    get hasParent(): boolean {
-        return this.stack.length > 1;
+        return this.path.parent;
     }
 
     protected get title(): string {
@@ -159,23 +147,8 @@ export class TabProducts extends languageSupport implements OnChanges {
     }
 
     OnSelect(product: Product): void {
-        if (!product.isgroup) return this.OnEdit(product);
-        this._enter([{ group: product, offset: this._body?.nativeElement.scrollTop ?? 0 }, ...this.stack]);
-    }
-
-    MoveHome(): void {
-        this._enter([TOP]);
-    }
-
-    MoveBack(): void {
-        const [{ offset }, ...stack] = this.stack;
-        this._enter(stack, offset);
-    }
-
-    private _enter(stack: readonly Entered[], offset = 0): void {
-        this.stack = stack;
-        this.Later(0, () => this._body && (this._body.nativeElement.scrollTop = offset));
-        this.Redraw();
+        if (product.isgroup) this.path.Enter(product);
+        else this.OnEdit(product);
     }
 
     // Searching
@@ -194,7 +167,7 @@ export class TabProducts extends languageSupport implements OnChanges {
         const text = this.searched();
         this._found = new Set(text ? this.place.ProductSearch(text) : []);
         // What was found lies in other groups: the way to it begins at the top.
-        if (this._found.size && !this.Visible.length) this.stack = [TOP];
+        if (this._found.size && !this.Visible.length) this.path.MoveHome();
         this.Redraw();
     }
 
@@ -252,9 +225,8 @@ export class TabProducts extends languageSupport implements OnChanges {
     /** A product was taken along into this group: the tab shows where it went. */
     protected OnMoved(group: Product | null): void {
         this._levels = null;
-        if (group === this.Parent) return this.Redraw();
-        const known = this.stack.findIndex(entered => entered.group === group);
-        this._enter(known >= 0 ? this.stack.slice(known) : [{ group, offset: 0 }, ...this.stack]);
+        if (group === this.Parent) this.Redraw();
+        else this.path.Enter(group);
     }
 
     // Editing
