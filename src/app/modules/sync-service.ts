@@ -7,6 +7,7 @@ import { alertService } from './common/alert-service';
 import { GenericUtils } from './common/generic-utils';
 import { HttpHeaders, HttpResponseType, HttpSerializer, httpService } from './common/http-service';
 import { languageService } from './common/language-service';
+import { refusalText } from './common/service-error';
 import { toastService } from './common/toast-service';
 import { nativeShell } from './common/transport';
 import { storeService } from './store-service';
@@ -456,8 +457,7 @@ export class syncService implements OnDestroy {
                 this._connected?.OnDestroy();
                 this._connected = null;
             },
-            ShowError: (errorcode: number) =>
-                this._toast.ShowAlert('danger', this._lang.tr(`@service_request_error_${errorcode}`)),
+            ShowError: (errorcode: number) => this._toast.ShowAlert('danger', refusalText(this._lang, errorcode)),
             ShowRefused: (count: number) =>
                 this._toast.ShowAlert('danger', this._lang.tr('@commit_error_refused', [count])),
             ShowExpired: () => this._showExpired(),

@@ -4,6 +4,7 @@ import { AppConstants } from '../app-constants';
 import { languageService } from './common/language-service';
 import { overlayService } from './common/overlay-service';
 import { platformService } from './common/platform-service';
+import { refusalText } from './common/service-error';
 import { toastService } from './common/toast-service';
 import { storeService } from './store-service';
 import { Answer, RequestParams, syncService } from './sync-service';
@@ -169,7 +170,7 @@ export class updateService implements OnDestroy {
     private _succeeded({ errorcode }: Answer, path: string): boolean {
         if (!errorcode) return true;
         console.error(`[SERVICE] Error [${errorcode}] in '${path}'`);
-        this._toast.ShowAlert('danger', this._lang.tr(`@service_request_error_${errorcode}`));
+        this._toast.ShowAlert('danger', refusalText(this._lang, errorcode));
         return false;
     }
 }

@@ -3,7 +3,6 @@ import { Observable, Subject, Subscriber } from 'rxjs';
 import { AppConstants } from '../app-constants';
 import { httpService } from './common/http-service';
 import { languageService } from './common/language-service';
-import { BrowserName } from './common/device';
 import { Theme, platformService } from './common/platform-service';
 import type { Extra } from './model/extra';
 import type { Offer } from './model/offer';
@@ -204,8 +203,8 @@ export class viewService {
     }
 
     get CanZoom(): boolean {
-        const noZoom: BrowserName = 'Safari';
-        return !this._platform.LegacyMobile || this._platform.Browser !== noZoom;
+        const { LegacyMobile, Browser } = this._platform;
+        return !LegacyMobile || Browser !== 'Safari';
     }
 
     get IsOnline(): boolean {

@@ -50,8 +50,8 @@ export class catalogueFile {
             const before = productsBefore(groups);
             for (const { group, products } of groups) {
                 // Only where it holds, as with the marks of products below.
-                const place = group && before.get(group);
-                list.push({ ...(await groupRecord(group, products)), ...(place && { before: place }) });
+                const count = group && before.get(group);
+                list.push({ ...(await groupRecord(group, products)), ...(count && { before: count }) });
             }
             const { strToU8, zipSync } = await import('fflate');
             const archive = zipSync({ 'catalog.json': strToU8(JSON.stringify(list)) });

@@ -55,7 +55,7 @@ export class Numbering {
             creation.then(created => created?.objid ?? null),
         );
         const created = await creation;
-        if (!created?.invceno || !this._isStaff) return created;
+        if (!created?.invceno || !this._data.IsStaff) return created;
         const isFree = ticket.place?.objid && this._store.ClaimTicket(ticket.place, serial, created.invceno);
         if (!isFree) return { ...created, series: null, invceno: null };
         return created;
@@ -64,7 +64,7 @@ export class Numbering {
     /** The next number of a series, which counts as used from now on; null when there is none to be had. */
     async NextInvoice(type: InvoiceLetter): Promise<string | null> {
         const { place, serial } = this._data;
-        if (this._isStaff) {
+        if (this._data.IsStaff) {
             if (place?.objid) return this._store.GetLastTicket(place, serial, type);
             console.error('[DEVICE TICKET] No invoice number without a venue that the server knows');
             return null;
@@ -77,7 +77,7 @@ export class Numbering {
     /** The invoice issued last in this series, to which the next fiscal document is chained. */
     async GetLastInvoice(): Promise<LastInvoice | null> {
         const { place, serial } = this._data;
-        if (this._isStaff) return place?.objid ? this._store.GetLastTicket(place, serial) : null;
+        if (this._data.IsStaff) return place?.objid ? this._store.GetLastTicket(place, serial) : null;
         const answer = await this._requests.AskOrTell(PREVIOUS, { params: { serial, place: place?.objid } });
         return (answer?.['ticket'] as LastInvoice | undefined) ?? null;
     }
@@ -88,9 +88,5 @@ export class Numbering {
         const [day] = issueTime(created);
         const last: LastInvoice = { created: day, series, invoice, tbai: ticketbai?.sign ?? null };
         this._store.SetLastTicket(place, serial, { last });
-    }
-
-    private get _isStaff(): boolean {
-        return this._sync.Access === 'LOGIN';
     }
 }

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { ErrorCode } from '@wire/errors';
 import { languageService } from '../common/language-service';
+import { refusalText } from '../common/service-error';
 import { toastService } from '../common/toast-service';
 import type { Audit } from '../model/audit';
 import type { AuditInfo } from '../model/audit-info';
@@ -68,7 +69,7 @@ export class taxReports {
         const [ok, ko] = [accepted.length, refused.length];
         // Results count even beside an error.
         if (answer.errorcode !== ErrorCode.Success && !ok && !ko) {
-            const reason = this._lang.tr(`@service_request_error_${answer.errorcode}`);
+            const reason = refusalText(this._lang, answer.errorcode);
             this._toast.ShowAlert('danger', `${this._lang.tr(error)}: ${reason}`);
             if (answer['errormesg']) console.error(`[${name}] ${answer['errormesg']}`);
             return;

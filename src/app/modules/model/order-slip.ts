@@ -1,3 +1,4 @@
+import { groupLike } from './cart-rows';
 import { kilograms } from './kilograms';
 import { dayAndTime } from './local-time';
 import { escapeText } from './printed-page';
@@ -127,15 +128,8 @@ export function slipHead(ticket: Ticket, at: Date): SlipHead {
 
 /** Equal units stand on one line. */
 function groupedLines(items: readonly TicketProduct[]): GroupedLine[] {
-    const groups = new Map<string, { count: number; value: SlipLine }>();
-    for (const item of items) {
-        const value = slipLine(item);
-        const key = JSON.stringify(value);
-        const group = groups.get(key);
-        if (group) group.count++;
-        else groups.set(key, { count: 1, value });
-    }
-    return [...groups.values()];
+    const groups = groupLike(items.map(slipLine), line => JSON.stringify(line));
+    return groups.map(lines => ({ count: lines.length, value: lines[0] }));
 }
 
 /** A ready-made choice is called by its own name, unless the venue wants to read what goes into it. */

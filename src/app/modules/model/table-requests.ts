@@ -1,6 +1,6 @@
 import { isPayment, type AskReason, type AskWaiter } from './ask-waiter';
 import type { DataObject } from './data-object';
-import { toCents } from './price-parts';
+import { sumCents, toCents } from './price-parts';
 import type { QrCode } from './qr-code';
 import type { Ticket } from './ticket';
 import { pay, refund } from './ticket-actions';
@@ -57,8 +57,7 @@ function amountOf({ reason, ticket, amount }: AskWaiter): number {
 }
 
 export function briefOf(shown: readonly ShownRequest[]): Brief {
-    const sum = (count: (shown: ShownRequest) => number) =>
-        toCents(shown.reduce((total, request) => total + count(request), 0));
+    const sum = (count: (shown: ShownRequest) => number) => sumCents(shown, count);
     const paid = (method: AskReason) =>
         sum(({ request: { ticket }, reason, amount }) => {
             if (reason === method) return amount;

@@ -191,8 +191,8 @@ export class UiProductSelect extends languageSupport implements OnInit {
     }
 
     /** A category with conditions shows once one of the options that it depends on is included. */
-    ShowCategory({ depends }: ProductCategory): boolean {
-        return !depends.length || depends.some(({ option }) => option !== null && this._included.has(option));
+    ShowCategory(category: ProductCategory): boolean {
+        return category.IsOffered(this._included);
     }
 
     OnSelectOption(option: ProductOption): void {
