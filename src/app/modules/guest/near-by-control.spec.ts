@@ -69,7 +69,8 @@ it('tells once that the guest has left and does not come back', async () => {
     answer(true);
     await call;
     OnPositionChanged.next();
-    await vi.waitFor(() => expect(left).not.toHaveBeenCalled());
+    await new Promise(resolve => setTimeout(resolve));
+    expect(left).not.toHaveBeenCalled();
     near = false;
     OnPositionChanged.next();
     OnPositionChanged.next();
