@@ -36,6 +36,30 @@ it('an order reaches the kitchen once, is served, paid in cash, and printed with
     expect([paper('cocina').length, paper('plancha').length]).toEqual([1, 0]);
 });
 
+it('a second tap of a hasty finger does nothing to the order that has moved up to its place', async () => {
+    const { page } = await bar.enter(WAITER, TABLET);
+    const tickets = await new TicketsTab(page).open();
+    await page.getByTestId('tabtickets-options-button').click();
+    await page.getByTestId('tabtickets-pay-check').click();
+    await page.getByTestId('tabtickets-options-area').click();
+    const [served, next] = await tickets.numbers();
+    await tickets.ready(served).click({ trial: true });
+    const { x, y, width, height } = (await tickets.ready(served).boundingBox())!;
+    const tap = () => page.mouse.click(x + width / 2, y + height / 2);
+
+    // However slow the machine is, the second tap comes at once.
+    const devtools = await page.context().newCDPSession(page);
+    await devtools.send('Animation.enable');
+    await devtools.send('Animation.setPlaybackRate', { playbackRate: 0 });
+    await tap();
+    await tickets.ready(served).waitFor({ state: 'detached' });
+    await tap();
+    await devtools.send('Animation.setPlaybackRate', { playbackRate: 1 });
+    await tickets.ready(next).click();
+    await tickets.ready(next).waitFor({ state: 'detached' });
+    await page.context().close();
+});
+
 it('splits the bill of two, and writes an invoice for the company of one of them', async () => {
     const staff = await followBar(bar.url);
     const { page } = await bar.enter(WAITER, TABLET);

@@ -17,6 +17,19 @@ export class TicketsTab {
         return cards.filter({ has: this.page.getByText(String(table), { exact: true }) }).first();
     }
 
+    /** The numbers of the orders in the list, from the top. */
+    numbers(): Promise<string[]> {
+        return this.page.locator('ui-tab-tickets .list').getByTestId('title-field-orderno').allTextContents();
+    }
+
+    /** What marks an order as ready, on its card. */
+    ready(number: string): Locator {
+        const card = this.page.locator('ui-tab-tickets .list ui-ticket-thumbnail').filter({
+            has: this.page.getByText(number, { exact: true }),
+        });
+        return card.getByTestId('ticketthumb-prepare-button');
+    }
+
     async show(table: number): Promise<this> {
         await this.card(table).locator('.face').click();
         await this.at('header-price').waitFor();

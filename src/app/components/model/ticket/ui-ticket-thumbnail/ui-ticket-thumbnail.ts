@@ -18,6 +18,7 @@ import { ticketPaying } from '../ticket-paying';
     imports: [UiAmount, UiDrawnIcon],
     templateUrl: './ui-ticket-thumbnail.html',
     styleUrl: './ui-ticket-thumbnail.css',
+    host: { '[class.moved]': '_isMoved' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiTicketThumbnail extends languageSupport {
@@ -25,12 +26,17 @@ export class UiTicketThumbnail extends languageSupport {
     @Input({ required: true }) ticket!: Ticket;
     /** Elsewhere than in "view" the card is only to be chosen. */
     @Input() action = 'view';
+    /** Its place in the list. */
+    @Input() at = 0;
 
     /** The payment waits for an invoice. */
     @Output() readonly onInvoice = new EventEmitter<void>();
 
     private readonly _paying = inject(ticketPaying);
     protected readonly paymentIcon = paymentIcon;
+    /** Turns with each move of the card or its buttons, so that taps have to wait again. */
+    protected _isMoved = false;
+    private _layout = '';
 
     constructor() {
         super();
@@ -43,6 +49,15 @@ export class UiTicketThumbnail extends languageSupport {
             () => this.place,
             place => place.OnTargetRefresh('PLACE'),
         );
+    }
+
+    override ngDoCheck(): void {
+        super.ngDoCheck();
+        const { ToPrepare, ToPayment } = this.ticket;
+        const layout = [this.at, ToPrepare, ToPayment].join();
+        if (layout === this._layout) return;
+        this._layout = layout;
+        this._isMoved = !this._isMoved;
     }
 
     get ElapsedTime(): string {
