@@ -118,10 +118,14 @@ it('what a customer has paid for stays paid when the order is put on the account
     const charged = { ...update('TICKET', objid, { ...charge, paidon: null }), changed };
     const units = update('TICKETPRODUCT', line, { flags: '1001000' });
     await bar.waiter.sync(charged, units);
-    const settled = { status: 'PD', payment: 'PAYCARD', flags: '00001', paidon: '2027-01-01 12:00:00' };
+    const invoice = insert('ACCOUNTINVOICE', { account: charge.account, status: 'AC' });
+    await bar.owner.sync(invoice);
+    const paid = { status: 'PD', payment: 'PAYCARD', flags: '00001', paidon: '2027-01-01 12:00:00' };
+    const settled = { ...paid, invceac: bar.owner.idOf(invoice) };
     await bar.owner.sync(update('TICKET', objid, settled), update('TICKETPRODUCT', line, { flags: '1001100' }));
     // The answer was lost.
-    await bar.waiter.sync(charged, units);
+    for (const again of [charged, update('TICKET', objid, { ...charged.entrynfo, invceac: null })])
+        await bar.waiter.sync(again, units);
     expect(await stored('TICKET', objid)).toMatchObject(settled);
     expect(await stored('TICKETPRODUCT', line)).toMatchObject({ flags: '1001100' });
 });

@@ -58,7 +58,7 @@ function keptPayer({ paidby, status, payment }: Fields, before: Row | null): Fie
 /** Who has not heard of a payment changes nothing of what was paid; other news of the order is welcome. */
 function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work): Fields {
     if (!before || !payments.unheard.has(before.objid)) return {};
-    const kept = ['status', 'payment', 'paidby', 'paidon', 'given', 'account', 'price', 'refund'];
+    const kept = ['status', 'payment', 'paidby', 'paidon', 'given', 'account', 'invceac', 'price', 'refund'];
     const [TicketToPay, TicketPaid] = (['TicketToPay', 'TicketPaid'] as const).map(name =>
         TicketFlags.has(before.flags as string, name),
     );

@@ -206,6 +206,16 @@ describe('an order that is changed on a copy', () => {
         expect([ticket.price, ticket.Length]).toEqual([2, 1]);
     });
 
+    it('stays ordered when it is going back to its guest at that moment', async () => {
+        const beer = bar.sell(3);
+        const ticket = await placed(beer);
+        const copy = ticket.Copy();
+        copy.CartAdd(copy.ToCart(beer, []));
+        staff.placeOrder(copy);
+        bar.data.Apply({ table: 'TICKET', objid: ticket.objid!, place: '1', status: 'PR' });
+        expect(ticket.status).toBe('AC');
+    });
+
     it('costs what the copy showed, also when a menu with a price set by hand was given up there and ordered anew', async () => {
         const [beer, tapa] = [bar.sell(3), bar.sell(4)];
         bar.offer(6, [beer], [tapa]);

@@ -39,9 +39,13 @@ function askRefund(ticket: Ticket): void {
 export function placeOrder(cart: Ticket): Ticket {
     const ticket = cart.CopyOf ? applyCopy(cart) : cart;
     if (ticket.IsEmpty) ticket.DoCancel();
-    // When another device has taken the money meanwhile, the server makes an order of its own of what came on top.
-    else if (!ticket.IsPaid) ticket.status = 'AC';
-    else askRefund(ticket);
+    // Another device has taken the money meanwhile: the server makes an order of its own of what came on top.
+    else if (ticket.IsPaid) askRefund(ticket);
+    else {
+        ticket.status = 'AC';
+        // It may be going back to its guest at this moment.
+        if (ticket.source === 'QR') ticket.FieldChanged('status');
+    }
     leaveCart(cart);
     return ticket;
 }
