@@ -1,6 +1,8 @@
 import { By } from '@angular/platform-browser';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
+import { alertService } from '../../../../../modules/common/alert-service';
+import { catalogueFile } from '../../../../../modules/data/catalogue-file';
 import type { Place } from '../../../../../modules/model/place';
 import type { Product } from '../../../../../modules/model/product';
 import { TestSurroundings } from '../../../../../modules/model/testing/test-surroundings';
@@ -18,6 +20,8 @@ interface Sold {
 }
 
 async function open(user: string, ...products: Sold[]) {
+    const Ask = vi.fn(async () => false);
+    const Import = vi.fn();
     const data = new TestSurroundings();
     data.Apply({ table: 'USER', objid: '1', places: ['1'] }, { table: 'USER', objid: '2' });
     const ids = products.map(({ id }) => id);
@@ -30,9 +34,15 @@ async function open(user: string, ...products: Sold[]) {
     };
     for (const product of products) sell(product);
     const inputs = { place: data.Get<Place>('PLACE', '1'), user: data.Get<User>('USER', user), active: true };
-    const opened = await openScreen(TabProducts, { data, inputs });
+    const providers = [
+        { provide: alertService, useValue: { Ask } },
+        { provide: catalogueFile, useValue: { Import } },
+    ];
+    const opened = await openScreen(TabProducts, { data, inputs, providers });
     return {
         ...opened,
+        Ask,
+        Import,
         sell,
         shown: () => opened.screen.Visible.map(({ name }) => name),
         get: (id: string) => data.Get<Product>('PRODUCT', id),
@@ -65,6 +75,21 @@ it('offers a waiter nothing that only the owner may do', async () => {
     await tap('tabproducts-options-button');
     for (const id of ['sorting-check', 'showall-check', 'product-create']) expect(part(`tabproducts-${id}`)).toBeNull();
     expect(part('tabproducts-searchbar')).not.toBeNull();
+});
+
+it('asks before a file is added to the products that are there already', async () => {
+    const beer = { id: '11', name: 'Beer' };
+    const { screen, sell, settle, Ask, Import } = await open('1', beer);
+    const file = { files: [new File(['x'], 'catalog.zip')], value: '' } as unknown as HTMLInputElement;
+    await screen.OnImportProducts(file);
+    expect([Ask.mock.calls.length, Import.mock.calls.length]).toEqual([1, 0]);
+    Ask.mockResolvedValue(true);
+    await screen.OnImportProducts(file);
+    expect([Ask.mock.calls.length, Import.mock.calls.length]).toEqual([2, 1]);
+    sell({ ...beer, status: 'DE' }, 1);
+    await settle();
+    await screen.OnImportProducts(file);
+    expect([Ask.mock.calls.length, Import.mock.calls.length]).toEqual([2, 2]);
 });
 
 it('says when a search finds nothing, and finds what was saved meanwhile', async () => {

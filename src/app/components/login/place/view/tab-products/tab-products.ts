@@ -202,7 +202,14 @@ export class TabProducts extends languageSupport implements OnChanges {
         const [file] = chooser.files ?? [];
         chooser.value = '';
         this.menu.set(false);
-        if (file) await this._file.Import(this.place, file);
+        if (file && (await this._mayAdd())) await this._file.Import(this.place, file);
+    }
+
+    /** A file adds all of its products, also those that the venue has already, and nothing takes them back. */
+    private async _mayAdd(): Promise<boolean> {
+        const count = this.levels.CountUnder(null);
+        if (!count) return true;
+        return this._alert.Ask(this.tr('@place_import_add_title'), this.tr('@place_import_add_message', [count]));
     }
 
     // Sorting
