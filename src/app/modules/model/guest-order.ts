@@ -11,7 +11,7 @@ function isOnMenu({ status, updated }: Product): boolean {
 }
 
 /** Whether those who prepare a product take orders of guests now. */
-function isServed({ place, type }: Product): boolean {
+export function isServed({ place, type }: Product): boolean {
     if (type === 'BAR') return place?.IsBarOpen ?? false;
     if (type === 'KIT') return place?.IsKitOpen ?? false;
     return place?.AcceptQR ?? false;

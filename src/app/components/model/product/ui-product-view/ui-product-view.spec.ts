@@ -139,6 +139,15 @@ describe('guests', () => {
         expect(part('productview-cannotadd-warning')?.textContent).toContain('La cocina está cerrada');
         expect(part('productview-add-button')).toBeNull();
     });
+
+    it('hear that a dish has run out, and not that the kitchen is closed', async () => {
+        for (const option of ['optionQrOrders', 'kitIsOpen']) bar.place.SetConfigOption(option, true);
+        const dish = sell(2);
+        dish.status = 'UN';
+        const { part } = await open({ product: dish, canadd: false }, 'GUEST');
+        expect(part('productview-cannotadd-warning')).toBeNull();
+        expect(part('productview-unavailable-warning')).not.toBeNull();
+    });
 });
 
 describe('what is on no menu', () => {

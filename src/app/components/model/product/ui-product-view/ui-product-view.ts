@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { IonMenuButton } from '../../../../modules/common/toolkit';
+import { isServed } from '../../../../modules/model/guest-order';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';
@@ -74,11 +75,12 @@ export class UiProductView extends languageSupport implements OnChanges {
         this.draft = new ProductDraft((this.product ?? unit?.product)!, chosen, unit);
     }
 
-    /** Why nothing can be ordered now. */
+    /** Why nobody takes an order of it now. What has run out says so itself. */
     protected get refusal(): { title: string; message: string } | null {
-        if (this.canadd) return null;
+        const { product } = this.draft;
+        if (this.canadd || isServed(product)) return null;
         if (!this.place.AcceptQR) return { title: '@place_qr_disabled_title', message: '@place_qr_disabled_message' };
-        const { type } = this.draft.product;
+        const { type } = product;
         return type === 'BAR' || type === 'KIT' ? CLOSED[type] : null;
     }
 
