@@ -94,12 +94,18 @@ it('a bill of seven is split in three: one part is paid in cash, one by card, on
 it('the next step is to take the money in the way that the guest asked for', async () => {
     const ticket = await placed(bar.sell(15));
     const { element, settle } = await open(ticket);
-    const next = () => element.querySelector('.zb-actions .main')?.getAttribute('data-id');
-    expect(next()).toBe('ticketview-paycash-button');
+    const next = async () => {
+        ticket.DoUpdate();
+        await settle();
+        return element.querySelector('.zb-actions .main')?.getAttribute('data-id');
+    };
+    expect(await next()).toBe('ticketview-paycash-button');
     askPayment(ticket, bar.data.session, 'PAYCARD');
-    ticket.DoUpdate();
-    await settle();
-    expect(next()).toBe('ticketview-paycard-button');
+    expect(await next()).toBe('ticketview-paycard-button');
+    bar.place.SetConfigOption('optionTrackTicket', true);
+    expect(await next()).toBe('ticketview-prepare-button');
+    bar.place.SetConfigOption('optionPrePayment', true);
+    expect(await next()).toBe('ticketview-paycard-button');
 });
 
 it('a dish of a paid menu goes back, and its share of the price with it', async () => {

@@ -141,9 +141,10 @@ export class UiTicketView extends languageSupport implements OnChanges {
         return !this.place.IsDirect && this.ticket.ProductsToPrepare.length > 0;
     }
 
-    /** The guest waits for somebody with the card reader. */
-    protected get IsCardAsked(): boolean {
-        return this.ticket.request?.reason === 'PAYCARD';
+    /** What comes next for an open order. A guest may wait for somebody with the card reader. */
+    protected get NextStep(): 'prepare' | 'cash' | 'card' {
+        if (this.CanDone && !this.place.IsPrepay) return 'prepare';
+        return this.ticket.request?.reason === 'PAYCARD' ? 'card' : 'cash';
     }
 
     protected get MergeTickets(): readonly Ticket[] {
