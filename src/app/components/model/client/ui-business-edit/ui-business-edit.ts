@@ -73,10 +73,14 @@ export class UiBusinessEdit extends languageSupport implements OnChanges {
         );
     }
 
-    ngOnChanges({ business }: SimpleChanges): void {
-        if (!business || this.BusinessForm.dirty) return;
-        this._load(this.business);
-        this.BusinessForm.markAsPristine();
+    ngOnChanges({ business, readonly }: SimpleChanges): void {
+        if (business && !this.BusinessForm.dirty) {
+            this._load(this.business);
+            this.BusinessForm.markAsPristine();
+        }
+        if (!readonly) return;
+        if (this.readonly) this.BusinessForm.disable();
+        else this.BusinessForm.enable();
     }
 
     get Clients(): readonly Business[] {

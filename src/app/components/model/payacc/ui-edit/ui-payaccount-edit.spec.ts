@@ -87,6 +87,20 @@ it('forgets what was typed when the edit is given up, and keeps the client of an
     expect([account.name, account.client?.objid]).toEqual(['Other', '4']);
 });
 
+it('takes no other data of its company before somebody edits it, and saves them afterwards', async () => {
+    const { tap, settle, account, closed, part } = await open();
+    const address = () => part('clientedit-address-text')!.querySelector('input')!;
+    expect(address().disabled).toBe(true);
+    await tap('payaccount-edit-button');
+    expect(address().disabled).toBe(false);
+    address().value = 'Calle 2';
+    address().dispatchEvent(new Event('input'));
+    await settle();
+    await tap('payaccount-edit-submit');
+    await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1));
+    expect(account.client?.address).toBe('Calle 2');
+});
+
 it('asks again when something was charged while the customer paid, and settles what was agreed', async () => {
     const { tap, asked, answers, charge, account, part, settle } = await open();
     answers.push(
