@@ -108,7 +108,7 @@ export class UiOrder extends ProductMenu {
 
     protected override _refresh(): void {
         super._refresh();
-        while (this.level.parent && !this.level.products.length) this.path.MoveBack();
+        while (this.level.parent && !this.level.products.length) this.MoveBack();
     }
 
     protected OnSelect(product: Product): void {
@@ -139,7 +139,7 @@ export class UiOrder extends ProductMenu {
         const isDone = reason === 'commit' || reason === 'paid';
         if (!isDone && this.ticket) void this._guest.DropOrder(this.ticket);
         if (reason === 'empty') this._toast.ShowAlert('primary', this.tr('@place_ticket_cancelled_toast'), TOAST_MS);
-        this.path.MoveHome();
+        this.MoveHome();
         this.onClose.emit(isDone);
     }
 }

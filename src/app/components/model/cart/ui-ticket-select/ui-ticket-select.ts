@@ -88,7 +88,7 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
     /** The next order begins with the whole menu. */
     private _startOver(): void {
         this.OnProductSearch('');
-        this.path.MoveHome();
+        this.MoveHome();
     }
 
     /** A copy on which nothing was changed must not become the table's next order. */

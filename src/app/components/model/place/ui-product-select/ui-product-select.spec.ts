@@ -48,6 +48,22 @@ it('shows a chosen product with what it includes, and only others with all their
     expect([cheese, bacon].map(option => screen.IsSelectOption(option))).toEqual([true, true]);
 });
 
+it('leads into a group, and back to the list before as it was left', async () => {
+    const { screen, burger, beer, part, tap, settle, element } = await open();
+    Object.assign(beer.Record, { name: 'Drinks', isgroup: true });
+    burger.parent = beer;
+    await settle();
+    const list = element.querySelector('.zb-scroll')!;
+    const card = part('selectproducts-product-drinks-thumb');
+    list.scrollTop = 300;
+    screen.OnSelect(beer);
+    await settle();
+    expect([screen.Parent, list.scrollTop]).toEqual([beer, 0]);
+    await tap('selectproducts-back-button');
+    expect([screen.Parent, list.scrollTop]).toEqual([null, 300]);
+    expect(part('selectproducts-product-drinks-thumb')).toBe(card);
+});
+
 it('asks before a changed choice is given up, and says what is chosen', async () => {
     const { screen, burger, beer, part, settle } = await open();
     const cancelled = vi.fn();

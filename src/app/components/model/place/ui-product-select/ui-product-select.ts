@@ -1,17 +1,6 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    ElementRef,
-    EventEmitter,
-    Input,
-    OnInit,
-    Output,
-    inject,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
 import { alertService } from '../../../../modules/common/alert-service';
 import { GenericUtils } from '../../../../modules/common/generic-utils';
-import { languageSupport } from '../../../../modules/common/language-support';
 import { dataService } from '../../../../modules/data-service';
 import type { Extra } from '../../../../modules/model/extra';
 import { ExtraProduct } from '../../../../modules/model/extra-product';
@@ -25,10 +14,11 @@ import type { ProductCategory } from '../../../../modules/model/product-category
 import type { ProductOption } from '../../../../modules/model/product-option';
 import { askToLose } from '../../../common/ask-to-lose';
 import { IonIcon } from '../../../common/staff-icons';
+import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
 import { UiSoon } from '../../../common/ui-soon/ui-soon';
-import { MenuPath } from '../../product/menu/menu-path';
+import { GroupScreen } from '../../product/menu/group-screen';
 import { UiWayBack } from '../../product/menu/ui-way-back';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
 import { PickedProducts, ProductLink } from './picked-products';
@@ -39,12 +29,12 @@ import { PickedProducts, ProductLink } from './picked-products';
  */
 @Component({
     selector: 'ui-product-select',
-    imports: [IonIcon, UiImage, UiPanelBar, UiProductThumbnail, UiSoon, UiWayBack],
+    imports: [IonIcon, UiHidden, UiImage, UiPanelBar, UiProductThumbnail, UiSoon, UiWayBack],
     templateUrl: './ui-product-select.html',
     styleUrl: './ui-product-select.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiProductSelect extends languageSupport implements OnInit {
+export class UiProductSelect extends GroupScreen implements OnInit {
     @Input({ required: true }) place!: Place;
     @Input() offer: Offer | null = null;
     @Input() extra: Extra | null = null;
@@ -54,8 +44,6 @@ export class UiProductSelect extends languageSupport implements OnInit {
     @Output() readonly onAccept = new EventEmitter<ProductLink[]>();
     @Output() readonly onCancel = new EventEmitter<void>();
 
-    private readonly _grid = viewChild.required<ElementRef<HTMLElement>>('grid');
-    protected readonly path = new MenuPath(this._grid);
     private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
     protected readonly normalize = GenericUtils.Normalize;
@@ -85,8 +73,8 @@ export class UiProductSelect extends languageSupport implements OnInit {
         return (this._active ??= this._listable());
     }
 
-    get ViewProducts(): readonly Product[] {
-        return this.ActiveProducts.filter(({ parent }) => parent === this.path.parent);
+    ViewProducts(group: Product | null): readonly Product[] {
+        return this.ActiveProducts.filter(({ parent }) => parent === group);
     }
 
     IsActive(product: Product): boolean {
@@ -128,7 +116,7 @@ export class UiProductSelect extends languageSupport implements OnInit {
     }
 
     OnSelect(product: Product): void {
-        if (product.isgroup) this.path.Enter(product);
+        if (product.isgroup) this._enter(product);
         else this.OnCheck(product);
     }
 

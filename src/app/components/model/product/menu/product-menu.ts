@@ -1,18 +1,15 @@
-import { Directive, ElementRef, Input, signal, viewChild } from '@angular/core';
-import { languageSupport } from '../../../../modules/common/language-support';
+import { Directive, Input, signal } from '@angular/core';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
-import { MenuPath } from './menu-path';
+import { GroupScreen } from './group-screen';
 import { Level, ProductLevels } from './product-levels';
 
-/** The way through a venue's menu and its search, for waiters and for guests. The template scrolls in `#content`. */
+/** The way through a venue's menu and its search, for waiters and for guests. */
 @Directive()
-export abstract class ProductMenu extends languageSupport {
+export abstract class ProductMenu extends GroupScreen {
     @Input({ required: true }) place!: Place;
 
     protected readonly searched = signal('');
-    private readonly _content = viewChild.required<ElementRef<HTMLElement>>('content');
-    protected readonly path = new MenuPath(this._content);
     private _found: ReadonlySet<Product> | null = null;
     private _menu = new ProductLevels(null);
     /** What was opened once stays drawn: the way back is short. */
@@ -36,7 +33,7 @@ export abstract class ProductMenu extends languageSupport {
     }
 
     protected get level(): Level {
-        return this._levels.get(this.path.parent)!;
+        return this._levels.get(this.Parent)!;
     }
 
     protected get isEmpty(): boolean {
@@ -64,14 +61,14 @@ export abstract class ProductMenu extends languageSupport {
             if (level) this._levels.set(parent, level);
             else this._levels.delete(parent);
         }
-        this.path.Keep(parent => this._levels.has(parent));
+        this._keep(parent => this._levels.has(parent));
     }
 
-    protected _enter(parent: Product): void {
+    protected override _enter(parent: Product | null): void {
         const level = this._menu.Open(parent);
         if (!level) return;
         this._levels.set(parent, level);
-        this.path.Enter(parent);
+        super._enter(parent);
     }
 
     protected OnProductSearch(text: string): void {

@@ -2,20 +2,17 @@ import { CdkScrollable } from '@angular/cdk/scrolling';
 import {
     ChangeDetectionStrategy,
     Component,
-    ElementRef,
     EventEmitter,
     Input,
     OnChanges,
     Output,
     inject,
     signal,
-    viewChild,
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { merge } from 'rxjs';
 import { alertService } from '../../../../../modules/common/alert-service';
 import { GenericUtils } from '../../../../../modules/common/generic-utils';
-import { languageSupport } from '../../../../../modules/common/language-support';
 import { toastService } from '../../../../../modules/common/toast-service';
 import { dataService } from '../../../../../modules/data-service';
 import { catalogueFile } from '../../../../../modules/data/catalogue-file';
@@ -31,7 +28,7 @@ import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
 import { UiSearch } from '../../../../common/ui-search/ui-search';
 import { UiSearchNote } from '../../../../common/ui-search/ui-search-note';
 import { UiSoon } from '../../../../common/ui-soon/ui-soon';
-import { MenuPath } from '../../../../model/product/menu/menu-path';
+import { GroupScreen } from '../../../../model/product/menu/group-screen';
 import { UiWayBack } from '../../../../model/product/menu/ui-way-back';
 import { UiProductThumbnail } from '../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
 import { CatalogueLevels } from './catalogue-levels';
@@ -59,14 +56,13 @@ import { UiProductSort } from './ui-product-sort/ui-product-sort';
     styleUrl: './tab-products.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class TabProducts extends languageSupport implements OnChanges {
+export class TabProducts extends GroupScreen implements OnChanges {
     @Input() active = false;
     @Input({ required: true }) user!: User;
     @Input({ required: true }) place!: Place;
 
     @Output() readonly onPanel = new EventEmitter<PanelRequest>();
 
-    private readonly _body = viewChild.required<ElementRef<HTMLElement>>('body');
     private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
     private readonly _toast = inject(toastService);
@@ -79,7 +75,6 @@ export class TabProducts extends languageSupport implements OnChanges {
     /** Outlives the sorting, for what was refused at its end. */
     protected readonly moves = new ProductSorting(this._data);
     private _levels: CatalogueLevels | null = null;
-    protected readonly path = new MenuPath(this._body);
     private _found: ReadonlySet<Product> = new Set();
     private _showAll = false;
     private _sorting = false;
@@ -111,15 +106,11 @@ export class TabProducts extends languageSupport implements OnChanges {
         settleCatalogue(this.place);
         this._levels = null;
         // A group that was saved or removed meanwhile can't be stood in any longer.
-        this.path.Keep(group => this.levels.Has(group));
+        this._keep(group => this.levels.Has(group));
         this._search();
     }
 
     // Groups
-
-    get Parent(): Product | null {
-        return this.path.parent;
-    }
 
     protected get title(): string {
         const count = this.levels.CountUnder(this.Parent);
@@ -147,7 +138,7 @@ export class TabProducts extends languageSupport implements OnChanges {
     }
 
     OnSelect(product: Product): void {
-        if (product.isgroup) this.path.Enter(product);
+        if (product.isgroup) this._enter(product);
         else this.OnEdit(product);
     }
 
@@ -167,7 +158,7 @@ export class TabProducts extends languageSupport implements OnChanges {
         const text = this.searched();
         this._found = new Set(text ? this.place.ProductSearch(text) : []);
         // What was found lies in other groups: the way to it begins at the top.
-        if (this._found.size && !this.Visible.length) this.path.MoveHome();
+        if (this._found.size && !this.Visible.length) this.MoveHome();
         this.Redraw();
     }
 
@@ -233,7 +224,7 @@ export class TabProducts extends languageSupport implements OnChanges {
     protected OnMoved(group: Product | null): void {
         this._levels = null;
         if (group === this.Parent) this.Redraw();
-        else this.path.Enter(group);
+        else this._enter(group);
     }
 
     // Editing
