@@ -10,7 +10,7 @@ import { priceText } from '../../common/ui-keyboard/entry-text';
 import { isWindow } from '../period/period-rules';
 
 /** The controls that offers and supplements have in common. */
-export const timedControls = () => ({
+const timedControls = () => ({
     photo: new FormControl<string | null>(null),
     name: new FormControl<string | null>(null, Validators.required),
     price: new FormControl<string | null>(null, Validators.required),
