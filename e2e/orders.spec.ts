@@ -56,12 +56,16 @@ it.each([
     await menu.tap('tarta_de_queso');
     // 15.90 + 10.80 + 52.50 + 5.50
     await expect.poll(() => menu.order).toBe('10 84,70€');
+    await menu.home();
+    await expect.poll(() => menu.scrolled(50)).toBeGreaterThan(0);
     await menu.finish('prepare');
     const sent = { sum: 84.7, status: 'AC', payment: null, notes: ['Alergia a los frutos secos'], units: 10 };
     await expect.poll(() => stored(staff, table)).toEqual(sent);
 
     await page.context().setOffline(true);
     await tables.card(table).click();
+    await menu.shown();
+    await expect.poll(() => menu.scrolled()).toBe(0);
     await menu.tap('cafes_e_infusiones', 'cafe_solo', 'cafe_solo', 'cafe_con_leche', 'con_leche_de_avena');
     // 2 x 1.40 + 1.70 with oat milk for 0.30
     await expect.poll(() => menu.order).toBe('3 4,80€');

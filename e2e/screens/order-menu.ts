@@ -23,6 +23,12 @@ export class OrderMenu {
         return this;
     }
 
+    /** How far the menu is scrolled, after it was scrolled `by` so many pixels. */
+    scrolled(by = 0): Promise<number> {
+        const list = this.page.locator('ui-ticket-select .content');
+        return list.evaluate((element, pixels) => (element.scrollBy(0, pixels), element.scrollTop), by);
+    }
+
     async home(): Promise<this> {
         await this.page.getByTestId('tabselect-home-button').click();
         return this;

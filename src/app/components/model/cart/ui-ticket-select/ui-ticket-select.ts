@@ -77,8 +77,10 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
         if (!ticket) return;
         const before = ticket.previousValue as Ticket | null | undefined;
         if (before) this._leave(before);
-        if (this.ticket) this.ticket.isopen = true;
-        else this._startOver();
+        if (!this.ticket) return this._startOver();
+        this.ticket.isopen = true;
+        // While the menu was hidden it could not scroll.
+        if (!before) this.path.MoveHome();
     }
 
     ngOnDestroy(): void {
