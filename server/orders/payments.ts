@@ -42,29 +42,34 @@ export class Payments {
             if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
             if (lastChange(store, before.objid) > since) this.doubtful.add(before.objid);
             if (!('paidon' in change.entry)) continue;
-            const { entry, requires, touched, seen } = change;
-            const isCharged = Boolean(entry.account || requires.account);
-            if (!isTaken(before)) {
-                if ((entry.paidon && writes(change, 'paidon')) || (isCharged && writes(change, 'account'))) {
-                    this.taken.add(before.objid);
-                }
-                continue;
-            }
-            if (!knowsOf(before, change)) {
-                this.unheard.add(before.objid);
-                continue;
-            }
-            const isOpened = touched.includes('paidon') || (!isCharged && touched.includes('account'));
-            // With a cancelled order its supplements end as well. One that was merged stands again.
-            const isOver = entry.status === 'CC' || (entry.status === 'DE' && !isMerged(before.objid, changes, store));
-            if (seen && seen.length > 1 && !isOpened && !isOver) this.halfHeard.add(before.objid);
-            // Its account was settled; or the answers were lost, and the order was opened again and paid once more.
-            const isPaidNow = Boolean(entry.paidon) && entry.paidon !== before.paidon && (isOpened || !before.paidon);
-            if (isPaidNow) this.taken.add(before.objid);
-            if (isOpened && (isPaidNow ? before.paidon : !entry.paidon)) this.reopened.add(before.objid);
+            if (!isTaken(before)) this._meetOpen(before, change);
+            else if (knowsOf(before, change))
+                this._meetTaken(before, change, () => isMerged(before.objid, changes, store));
+            else this.unheard.add(before.objid);
         }
     }
+
+    private _meetOpen({ objid }: Row, change: Change): void {
+        const isPaid = Boolean(change.entry.paidon) && writes(change, 'paidon');
+        if (isPaid || (isCharged(change) && writes(change, 'account'))) this.taken.add(objid);
+    }
+
+    /** The sender knows that the ticket was paid, or put on an account. */
+    private _meetTaken({ objid, paidon }: Row, change: Change, isMerged: () => boolean): void {
+        const { entry, touched, seen } = change;
+        const isOpened = touched.includes('paidon') || (!isCharged(change) && touched.includes('account'));
+        // With a cancelled order its supplements end as well. One that was merged stands again.
+        const isOver = entry.status === 'CC' || (entry.status === 'DE' && !isMerged());
+        if (seen && seen.length > 1 && !isOpened && !isOver) this.halfHeard.add(objid);
+        // Its account was settled; or the answers were lost, and the order was opened again and paid once more.
+        const isPaidNow = Boolean(entry.paidon) && entry.paidon !== paidon && (isOpened || !paidon);
+        if (isPaidNow) this.taken.add(objid);
+        if (isOpened && (isPaidNow ? paidon : !entry.paidon)) this.reopened.add(objid);
+    }
 }
+
+/** The sender has it on a customer's account. */
+const isCharged = ({ entry, requires }: Change): boolean => Boolean(entry.account || requires.account);
 
 const writes = ({ changed }: Change, field: string): boolean => changed?.includes(field) ?? true;
 
