@@ -69,6 +69,15 @@ it('tells what to collect and what change to give, and takes the payment', async
     expect([ticket.payment, ticket.status, ticket.given, table.Attention]).toEqual(['PAYCASH', 'PD', 20, false]);
 });
 
+it('takes nothing for an order from which everything has gone', async () => {
+    const ticket = await ordered(12.5);
+    ask('PAYCASH', ticket);
+    ticket.products[0].status = 'DE';
+    ticket.Reckon();
+    settle(requestsOf(table));
+    expect([ticket.payment, table.Attention]).toEqual([null, false]);
+});
+
 it('gives no change that the guest did not hand over', async () => {
     const ticket = await ordered(12.5);
     ticket.given = 10;
