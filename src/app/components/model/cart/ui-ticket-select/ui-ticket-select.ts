@@ -80,7 +80,7 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
         if (!this.ticket) return this._startOver();
         this.ticket.isopen = true;
         // While the menu was hidden it could not scroll.
-        if (!before) this.path.MoveHome();
+        if (!before) this.MoveHome();
     }
 
     ngOnDestroy(): void {
