@@ -1,4 +1,16 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject, signal } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    EventEmitter,
+    Injector,
+    Input,
+    OnInit,
+    Output,
+    afterNextRender,
+    inject,
+    signal,
+} from '@angular/core';
 import { merge } from 'rxjs';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
@@ -48,6 +60,8 @@ export class UiAccountTickets extends languageSupport implements OnInit {
     private readonly _reports = inject(reportService);
     private readonly _sync = inject(syncService);
     private readonly _toast = inject(toastService);
+    private readonly _injector = inject(Injector);
+    private readonly _host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
     protected readonly open = signal<Readonly<Record<List, boolean>>>({ pending: false, paid: false });
     protected readonly shown = signal<Readonly<Record<List, number>>>({ pending: ROWS, paid: ROWS });
@@ -157,6 +171,10 @@ export class UiAccountTickets extends languageSupport implements OnInit {
 
     protected Toggle(list: List): void {
         this.open.update(open => ({ ...open, [list]: !open[list] }));
+        // It unfolds below the edge of the panel.
+        const show = () =>
+            this._host.querySelector(`[data-id=payaccount-${list}-list]`)?.scrollIntoView({ block: 'nearest' });
+        afterNextRender(show, { injector: this._injector });
     }
 
     protected ShowMore(list: List): void {
