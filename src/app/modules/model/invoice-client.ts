@@ -13,6 +13,10 @@ export const writtenOf = ({ name, taxid, address, postalcode, region }: Business
     region,
 });
 
+/** The whole address, as it stands on an invoice. */
+export const addressOf = ({ address, postalcode, region }: Pick<Business, (typeof WRITTEN)[number]>): string =>
+    [address?.trim(), postalcode, region].filter(Boolean).join(', ');
+
 /** The client to write to. What else changed has to be sent along, or to be undone when it was refused. */
 export interface InvoiceClient {
     readonly client: Business;

@@ -1,3 +1,4 @@
+import { addressOf } from './invoice-client';
 import { dayAndTime } from './local-time';
 import { toCents } from './price-parts';
 import { receiptLines, receiptOffers } from './receipt-lines';
@@ -30,7 +31,7 @@ export function ticketInfo(ticket: Ticket) {
         client: invoice && {
             name: invoice.business ?? '',
             taxid: invoice.taxid ?? '',
-            address: [invoice.address?.trim(), invoice.postalcode, invoice.region].filter(Boolean).join(', '),
+            address: addressOf(invoice),
         },
         /** The simplified ticket, or what the invoice takes the place of. */
         created: invoice

@@ -14,8 +14,10 @@ import { UiSummaryModal } from './modal-summary-invoice';
 async function open(invoice: string | null) {
     const { data } = openBar();
     const span = { since: '2026-01-10 12:00:00', until: '2026-01-12 12:00:00' };
+    const address = { address: 'Calle Mayor 1', postal: '48001', region: 'Bizkaia' };
+    const client = { name: 'Peña S.L.', taxid: 'B60599263', ...address };
     data.Apply(
-        { table: 'INVOICEBUSINESS', objid: '4', place: '1', status: 'AC', name: 'Peña S.L.', taxid: 'B60599263' },
+        { table: 'INVOICEBUSINESS', objid: '4', place: '1', status: 'AC', ...client },
         { table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC', client: '4' },
         { table: 'ACCOUNTINVOICE', objid: '6', account: '3', amount: '1100.50', series: 'S1', invoice, ...span },
         { table: 'TICKETCHANGE', objid: '20', ticket: '10', reason: 'F', client: '4' },
@@ -50,8 +52,8 @@ it('can be printed once its tickets are here, which are asked for again when the
     await connect();
     expect([button.disabled, button.textContent.trim()]).toEqual([false, 'Imprimir factura']);
     const shown = part('modalsummary-print-summary')!.textContent.replace(/\s+/g, ' ');
-    for (const text of ['S1A00000001', 'Peña S.L.', 'F00000007', '1,100.50€', '1,000.45€', '100.05€'])
-        expect(shown).toContain(text);
+    expect(shown).toContain('Peña S.L.NIF: B60599263Calle Mayor 1, 48001, Bizkaia');
+    for (const text of ['S1A00000001', 'F00000007', '1,100.50€', '1,000.45€', '100.05€']) expect(shown).toContain(text);
     await tap('modalsummary-print-button');
     const { PrintPayment } = TestBed.inject(printService);
     const [[, printer, page]] = vi.mocked(PrintPayment).mock.calls;

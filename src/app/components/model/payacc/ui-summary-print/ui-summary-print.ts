@@ -11,6 +11,7 @@ import {
 import { languageSupport } from '../../../../modules/common/language-support';
 import { type SummaryInvoice, summaryInvoice } from '../../../../modules/data/summary-invoice';
 import type { AccountInvoice } from '../../../../modules/model/account-invoice';
+import { addressOf } from '../../../../modules/model/invoice-client';
 import type { Place } from '../../../../modules/model/place';
 import type { Printer } from '../../../../modules/model/printed-page';
 import { printService } from '../../../../modules/print-service';
@@ -71,6 +72,7 @@ export class UiSummaryPrint extends languageSupport implements OnInit {
         }
     }
 
+    protected readonly addressOf = addressOf;
     protected readonly time = timeText;
     protected readonly dayTime = yearlessText;
 
