@@ -329,6 +329,24 @@ it('an order that was paid, opened again and paid anew holds what was paid last,
     expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: '1010100', charge: '2.50' });
 });
 
+it('what a guest paid alone, who had asked for the bill, is not put on the account of the others', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const ticket = insert('TICKET', { place: bar.place, status: 'PP', flags: '00010' });
+    const fields = { product: bar.product, status: 'AC', flags: '1001000', price: '2.50', charge: '2.50' };
+    const [unit, other] = [1, 2].map(() => insert('TICKETPRODUCT', fields, { ticket: ticket.relation }));
+    await bar.waiter.sync(ticket, unit, other);
+    const id = bar.waiter.idOf(ticket);
+    const charged = { status: 'PP', payment: 'PAYACCOUNT', account: bar.owner.idOf(account), paidon: null };
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: '00001' };
+    const part = insert('TICKET', { place: bar.place, ...paid });
+    const moved = update('TICKETPRODUCT', bar.waiter.idOf(unit), { status: 'AC', flags: '1000100' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.waiter.sync(update('TICKET', id, charged), part, { ...moved, requires });
+    const ticketOf = async (line: typeof unit) => (await stored('TICKETPRODUCT', bar.waiter.idOf(line))).ticket;
+    expect([await ticketOf(unit), await ticketOf(other)]).toEqual([bar.waiter.idOf(part), id]);
+});
+
 it('an order on an account owes nothing for what others, who had not heard of it, have taken off', async () => {
     const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
     await bar.owner.sync(account);

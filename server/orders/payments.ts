@@ -31,6 +31,8 @@ export class Payments {
     readonly reopened = new Set<string>();
     /** Tickets that the sender has taken the money for; new ones by the identifier of its device. */
     readonly taken = new Set<string>();
+    /** Those of them that nobody had paid, or put on an account, before. */
+    readonly first = new Set<string>();
     /** Tickets that have to be added up anew: some device counts on units that are gone, or without those that came. */
     readonly doubtful = new Set<string>();
 
@@ -51,7 +53,9 @@ export class Payments {
 
     private _meetOpen({ objid }: Row, change: Change): void {
         const isPaid = Boolean(change.entry.paidon) && writes(change, 'paidon');
-        if (isPaid || (isCharged(change) && writes(change, 'account'))) this.taken.add(objid);
+        if (!isPaid && !(isCharged(change) && writes(change, 'account'))) return;
+        this.taken.add(objid);
+        this.first.add(objid);
     }
 
     /** The sender knows that the ticket was paid, or put on an account. */

@@ -45,7 +45,9 @@ export const unitRules: Rules = {
             for (const { objid } of [home, goal]) payments.doubtful.add(objid);
             return { status: 'DE', flags: UnitEvents.with(values.flags, { UN: false, PD: false, DE: true }) };
         }
-        const wasPaid = isTaken(home) && isPaidUnit(unit.flags, home) && !payments.reopened.has(home.objid);
+        // That its guest had asked for the bill looks like an account, which the order may be put on just now.
+        const isPaidHome = isTaken(home) && !payments.reopened.has(home.objid) && !payments.first.has(home.objid);
+        const wasPaid = isPaidHome && isPaidUnit(unit.flags, home);
         const isPaid = isPaidThere(news, work);
         if (wasPaid && (isMoved || !isPaid)) return keptPaid(news, work);
         if (isMoved) payments.doubtful.add(home.objid);

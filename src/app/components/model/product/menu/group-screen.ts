@@ -25,6 +25,10 @@ export abstract class GroupScreen extends languageSupport {
         return this._steps()[0].parent;
     }
 
+    get hasParent(): boolean {
+        return this._steps().length > 1;
+    }
+
     MoveBack(): void {
         const [{ scroll }, ...steps] = this._steps();
         if (steps.length) this._go(steps, scroll);
