@@ -95,14 +95,17 @@ it('shows cancelled orders only when they are asked for, and no merged ones', as
     await tap('tabtickets-all-button');
     await tap('tabtickets-options-button');
     await tap('tabtickets-ccl-check');
-    scrollDown();
-    await settle();
-    // Nobody owes anything for it any more.
-    await vi.waitFor(() => expect(shown()).toEqual([5, 0, 3, 2, 8]));
+    await vi.waitFor(async () => {
+        scrollDown();
+        await settle();
+        // Nobody owes anything for it any more.
+        expect(shown()).toEqual([5, 0, 3, 2, 8]);
+    });
 });
 
 it('shows an order over the list until it is closed, and takes it off the open ones once it is done', async () => {
     const { shown, tap, element, settle, part } = await list();
+    await vi.waitFor(() => expect(shown()).toEqual([5, 2, 8, 6]));
     element.querySelectorAll<HTMLElement>('ui-ticket-thumbnail .face')[1].click();
     await settle();
     expect(part('ticketview-header-price')!.textContent).toContain('2,00');

@@ -39,8 +39,8 @@ interface Card {
     readonly at: number;
 }
 
-/** So many cards are drawn at once. More follow when somebody scrolls to their end. */
-const CARDS = 4;
+/** So many cards are drawn in one step, the first after the frame around them. More follow while their end is in view. */
+const CARDS = 2;
 /** While thousands of older tickets arrive. */
 const LOADING_MS = 1_000;
 
@@ -88,7 +88,7 @@ export class TabTickets extends languageSupport implements OnChanges {
     private readonly _lists = new TicketLists(() => this._refreshSoon());
     /** What the filter lets through, recent and old. */
     private _visible: { recent: readonly Card[]; old: readonly Card[] } = { recent: [], old: [] };
-    private _cards = CARDS;
+    private _cards = 0;
     private _waiting: Subscription | null = null;
 
     constructor() {
@@ -166,7 +166,7 @@ export class TabTickets extends languageSupport implements OnChanges {
     OnChooseTickets(option: Chooser): void {
         this.Chooser.set(option);
         this.filterForm.patchValue(CHOICES[option]);
-        this._cards = CARDS;
+        this._cards = 0;
         this._scroll().nativeElement.scrollTop = 0;
     }
 
