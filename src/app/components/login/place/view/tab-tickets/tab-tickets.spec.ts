@@ -69,7 +69,7 @@ it.each([
 ])('shows under "%s" what belongs there, first whoever waits for money', async (chooser, prices) => {
     const { shown, tap } = await list();
     await tap(`tabtickets-${chooser}-button`);
-    expect(shown()).toEqual(prices);
+    await vi.waitFor(() => expect(shown()).toEqual(prices));
 });
 
 it('shows what is to be prepared when somebody asks for that among the closed ones', async () => {
