@@ -22,7 +22,11 @@ interface TraceEvent {
     readonly dur?: number;
     /** Processor time in microseconds: what else the machine does must not count. */
     readonly tdur?: number;
-    readonly args: { readonly name?: string; readonly src_file?: string };
+    readonly args: {
+        readonly name?: string;
+        readonly src_file?: string;
+        readonly chrome_mojo_event_info?: { readonly watcher_notify_interface_tag?: string };
+    };
 }
 
 /**
@@ -86,10 +90,18 @@ export async function longestStep(browser: Browser, work: () => Promise<void>): 
     const mains = traceEvents.filter(({ pid, args }) => args.name === 'CrRendererMain' && processes.has(pid));
     const pages = new Set(mains.map(thread));
     const tasks = traceEvents.filter(event => event.name.endsWith('RunTask') && pages.has(thread(event)));
-    // A driven browser keeps a copy of each answer, which it reads through at its end: nobody else's does.
-    const copies = tasks.filter(({ args }) => args.src_file?.endsWith('response_body_loader.cc'));
-    const holds = ({ ts, dur = 0 }: TraceEvent, other: TraceEvent) => ts <= other.ts && other.ts <= ts + dur;
-    const steps = tasks.filter(task => !copies.some(copy => thread(copy) === thread(task) && holds(task, copy)));
+    const copies = traceEvents.filter(event => isCopy(event) && pages.has(thread(event)));
+    const holds = ({ ts, dur = 0 }: TraceEvent, other: TraceEvent) => ts <= other.ts && other.ts < ts + dur;
+    const steps = tasks.map(task => {
+        const copied = copies.filter(copy => thread(copy) === thread(task) && holds(task, copy));
+        return copied.reduce((time, { tdur = 0 }) => time - tdur, task.tdur ?? 0);
+    });
     if (!steps.length) throw new Error('the browser told of no steps');
-    return Math.round(steps.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur), 0) / 1000);
+    return Math.round(Math.max(...steps) / 1000);
+}
+
+/** A driven browser reads through its own copy of each answer, at its end: nobody else's does. Scripts come after it. */
+function isCopy({ args }: TraceEvent): boolean {
+    const source = args.src_file ?? args.chrome_mojo_event_info?.watcher_notify_interface_tag;
+    return /\/(response_body_loader|background_url_loader|data_pipe_bytes_consumer)\.cc$/.test(source ?? '');
 }

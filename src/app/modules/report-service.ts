@@ -78,16 +78,9 @@ function* spansOf(timestamp: unknown, ini: Date, end: Date) {
     for (const [since, until] of partsOf(ini, end, length)) yield { dateini: since / 1000, dateend: until / 1000 };
 }
 
-/** The server answers in this order, so there is seldom anything to sort. */
-function ascending<T>(entries: ReadonlyMap<string, T>): T[] {
-    let last = 0;
-    let isSorted = true;
-    for (const objid of entries.keys()) {
-        isSorted &&= last < Number(objid);
-        last = Number(objid);
-    }
-    if (isSorted) return [...entries.values()];
-    return [...entries].sort(([one], [other]) => Number(one) - Number(other)).map(([, entry]) => entry);
+/** The server answers in this order, so there is seldom much to sort. */
+function ascending<T extends { readonly objid: string | null }>(entries: ReadonlyMap<string, T>): T[] {
+    return [...entries.values()].sort((one, other) => Number(one.objid) - Number(other.objid));
 }
 
 function addSales(sales: Map<string, ProductSales>, products: readonly ProductSales[]): void {

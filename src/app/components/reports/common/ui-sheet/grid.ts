@@ -19,7 +19,7 @@ import {
     createPart,
     themeQuartz,
 } from 'ag-grid-community';
-import { TimeSlice } from '../../../../modules/store/time-slice';
+import { TimeSlice, nextTurn } from '../../../../modules/store/time-slice';
 import { cellText } from '../csv-text';
 import type { SheetColumn, SheetIcon } from './sheet-column';
 
@@ -123,17 +123,19 @@ export class Grid<Row extends object> {
         });
     }
 
-    /** Sorting, filters and page stay as they are when the same list comes again. */
+    /** Sorting, filters and page stay as they are when the same list comes again. What stands above is drawn first. */
     async Fill(rows: readonly Row[]): Promise<void> {
         const fill = ++this._fills;
+        await nextTurn();
+        if (fill !== this._fills) return;
         const { rowId } = this._options;
         const [last, next] = [this._rows.at(-1), rows.at(-1)];
         this._rows = rows;
-        this._api.setGridOption('pagination', rows.length > PAGE_SIZE);
         const isSame = last && next && rowId(last) === rowId(next);
-        this._api.setGridOption('rowData', isSame ? [...rows] : rows.slice(0, STEP));
-        if (isSame) return;
         const slice = new TimeSlice();
+        const rowData = isSame ? [...rows] : rows.slice(0, STEP);
+        this._api.updateGridOptions({ pagination: rows.length > PAGE_SIZE, rowData });
+        if (isSame) return;
         for (let from = STEP; from < rows.length; from += STEP) {
             await slice.Rest();
             if (fill !== this._fills) return;
