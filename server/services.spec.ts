@@ -169,7 +169,11 @@ describe('PayPal', () => {
         await bar.waiter.sync(order);
         const objid = bar.waiter.idOf(order);
         const { redirect } = await pay(objid);
-        await bar.waiter.sync(update('TICKET', objid, { ...order.entrynfo, status: 'PD', payment: 'PAYCASH' }));
+        const paidon = toServerTime(Date.now());
+        const paid = { ...order.entrynfo, status: 'PD', payment: 'PAYCASH', paidon };
+        await bar.waiter.sync(update('TICKET', objid, paid));
+        // What was paid is served after that.
+        await bar.waiter.sync(update('TICKET', objid, { ...paid, status: 'RD' }));
         expect((await finish(redirect.data, 'pay')).headers.get('location')).toMatch(
             /\/on-payment\/failure\?.*result=SUCCESS/,
         );

@@ -3,18 +3,18 @@ import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { randomInt } from 'node:crypto';
 import type { Services } from '../answer';
 import { optionOf } from '../option';
-import { isSettled } from '../orders/payments';
+import { isSettled, isTaken } from '../orders/payments';
 import { openTicket } from '../orders/stored-ticket';
 import type { Checkout } from '../store/checkouts';
 import { noteNewUnit } from '../store/new-units';
 import type { Row, Store } from '../store/store';
 
-const SETTLED = ['PA', 'PD', 'CC', 'DE'];
+const NOT_OPEN = ['PA', 'CC', 'DE'];
 
 export const centsOf = (ticket: Row): number => Math.round(Number(ticket.price ?? 0) * 100);
 
 export function isPayable(store: Store, ticket: Row | null): ticket is Row {
-    if (!ticket || SETTLED.includes(ticket.status as string) || ticket.account) return false;
+    if (!ticket || NOT_OPEN.includes(ticket.status as string) || isTaken(ticket)) return false;
     // From a certain amount on a ticket needs an invoice, which staff write.
     return centsOf(ticket) > 0 && centsOf(ticket) < INVOICE_MAX_PRICE * 100 && !lacksPrice(store, ticket);
 }
