@@ -1,5 +1,5 @@
 import type { ChangeRecord, UpdateRow } from '@wire/records';
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { noteNewUnit, setAccepted, ticketsToPrint } from './store/new-units';
@@ -264,8 +264,17 @@ describe('the kitchen gets the slip of a guest', () => {
         await bar.waiter.sync(ticket, ...unit(ticket, pizza, small));
         const count = slips().length;
         const id = bar.waiter.idOf(ticket);
-        await payOnline(id);
-        expect(slips()).toHaveLength(count + 1);
+        // A slip that can't be written keeps no guest from hearing that the payment is done, nor the server from starting.
+        renameSync(folder(), `${folder()}-aside`);
+        writeFileSync(folder(), '');
+        expect((await payOnline(id)).headers.get('location')).toContain('/on-payment/success');
+        await server.restart();
+        rmSync(folder());
+        renameSync(`${folder()}-aside`, folder());
+        const [service] = bar.owner.all('RASPPI');
+        await bar.owner.sync(update('RASPPI', service.objid, { status: 'OFFLINE' }));
+        await bar.owner.sync(update('RASPPI', service.objid, { status: 'ONLINE' }));
+        await expect.poll(slips).toHaveLength(count + 1);
         expect(last()).toContain('1 x Pizza');
         expect(await stored('TICKET', id)).toMatchObject({ status: 'PD', flags: expect.stringMatching(/^1/) });
 

@@ -35,11 +35,16 @@ export function printNewUnits(ticket: Ticket, services: Services): void {
     forgetNewUnits(store, id);
 }
 
+/** Prints what is new on a ticket by itself: a slip that can't be written keeps nobody else waiting. */
+export function printLater(ticket: string, services: Services): void {
+    services.afterwards.run(() => {
+        printNewUnits(openTicket(services.store.get('TICKET', ticket)!, services).ticket, services);
+    });
+}
+
 /** Prints what has been waiting for a print service, or for this server to start. */
 export function printWaiting(services: Services): void {
-    for (const id of ticketsToPrint(services.store)) {
-        printNewUnits(openTicket(services.store.get('TICKET', id)!, services).ticket, services);
-    }
+    for (const id of ticketsToPrint(services.store)) printLater(id, services);
 }
 
 /** False when the print service is off. */

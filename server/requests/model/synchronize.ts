@@ -25,7 +25,7 @@ export const synchronize: Handler<SessionCall> = async call => {
     if (applied.orders.size) await checkOrders(applied.orders, call);
     if (applied.merged.length) await addUp(applied.merged, call);
     for (const task of applied.after) call.afterwards.run(task);
-    if (applied.echoes.some(({ change }) => change.table === 'RASPPI')) call.afterwards.run(() => printWaiting(call));
+    if (applied.echoes.some(({ change }) => change.table === 'RASPPI')) printWaiting(call);
 
     const connection = connections.find(caller.session);
     const turn = connection?.begin() ?? 0;

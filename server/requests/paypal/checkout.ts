@@ -12,7 +12,7 @@ import {
 import { escaped } from '../../escaped';
 import { id, text } from '../../input';
 import { isComplete } from '../../orders/new-orders';
-import { printNewUnits } from '../../orders/slips';
+import { printLater } from '../../orders/slips';
 import { openTicket } from '../../orders/stored-ticket';
 import { book, centsOf, isPayable, takesPayPal } from '../../paypal/booking';
 import { plainPage } from '../../plain-page';
@@ -92,9 +92,7 @@ export const paymentReturn: Handler = call => {
         return done;
     });
     if (!found) return redirect(site.page('on-payment/failure', back));
-    for (const { id } of found.state === 'paid' ? found.tickets : []) {
-        printNewUnits(openTicket(store.get('TICKET', id)!, call).ticket, call);
-    }
+    for (const { id } of found.state === 'paid' ? found.tickets : []) printLater(id, call);
     // "SUCCESS" says that the end is known: on the page of failures, that nothing was charged.
     const isPaid = found.state === 'paid';
     const result = { ...found.back, result: 'SUCCESS', payment: isPaid ? name : null };
