@@ -21,7 +21,7 @@ export interface HttpRequest {
     readonly serializer: HttpSerializer;
     readonly responseType: HttpResponseType;
     readonly credentials: boolean;
-    /** Milliseconds until the request counts as unanswered. */
+    /** Milliseconds without a sign of the answer until the request counts as unanswered. */
     readonly timeout: number;
 }
 
@@ -59,8 +59,8 @@ export function packed(request: HttpRequest): HttpRequest {
     return { ...request, body, timeout: request.timeout + uploading };
 }
 
-async function readBody(answer: Response, type: HttpResponseType): Promise<unknown> {
-    if (typeof type === 'function') return answer.body && type(answer.body);
+async function readBody(answer: Response, type: HttpResponseType, onPiece: () => void): Promise<unknown> {
+    if (typeof type === 'function') return answer.body && type(watched(answer.body, onPiece));
     if (type === 'blob') return answer.blob();
     if (type === 'arraybuffer') return answer.arrayBuffer();
     const text = await answer.text();
@@ -68,10 +68,21 @@ async function readBody(answer: Response, type: HttpResponseType): Promise<unkno
     return text === '' ? null : JSON.parse(text);
 }
 
+function watched(body: ReadableStream<Uint8Array>, onPiece: () => void): ReadableStream<Uint8Array> {
+    return body.pipeThrough(
+        new TransformStream<Uint8Array, Uint8Array>({
+            transform(piece, next) {
+                onPiece();
+                next.enqueue(piece);
+            },
+        }),
+    );
+}
+
 /** The answer's body, or a failure with its status: half an answer, or a page in place of JSON, is no answer. */
-async function accept(answer: Response, request: HttpRequest): Promise<HttpAnswer> {
+async function accept(answer: Response, request: HttpRequest, onPiece: () => void): Promise<HttpAnswer> {
     try {
-        const body = request.method === 'HEAD' ? null : await readBody(answer, request.responseType);
+        const body = request.method === 'HEAD' ? null : await readBody(answer, request.responseType, onPiece);
         return { status: answer.status, contentType: answer.headers.get('content-type'), body };
     } catch (error) {
         const status = error instanceof SyntaxError ? answer.status : 0;
@@ -79,10 +90,12 @@ async function accept(answer: Response, request: HttpRequest): Promise<HttpAnswe
     }
 }
 
+/** `onPiece` hears of each piece of a long answer, one that is read as it arrives. */
 export async function browserRequest(
     transport: Transport,
     request: HttpRequest,
     signal: AbortSignal,
+    onPiece: () => void,
 ): Promise<HttpAnswer> {
     const { method, url, serializer, credentials } = request;
     const answer = await transport(url, {
@@ -97,7 +110,7 @@ export async function browserRequest(
     });
     const status = answer.status === UNREACHED ? 0 : answer.status;
     if (!answer.ok) throw { status, message: answer.statusText } satisfies HttpFailure;
-    return accept(answer, request);
+    return accept(answer, request, onPiece);
 }
 
 /** Encodes what no address may hold. What is encoded already stays, or it would arrive encoded twice. */

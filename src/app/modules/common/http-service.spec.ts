@@ -104,6 +104,28 @@ describe('a request', () => {
         expect(asked[0].init.signal?.aborted).toBe(true);
     });
 
+    it('takes a long answer over a slow line, as long as something arrives', async () => {
+        let line!: ReadableStreamDefaultController<Uint8Array>;
+        reply = () => new Response(new ReadableStream({ start: controller => void (line = controller) }));
+        const read = async (body: ReadableStream<Uint8Array>) => (await new Response(body).text()).length;
+        const ask = () => outcome(http.post('/a', [], null, read, null, 30_000));
+        const arrive = async (pieces: number) => {
+            for (let piece = 0; piece < pieces; piece++) {
+                await vi.advanceTimersByTimeAsync(20_000);
+                line.enqueue(new Uint8Array(10));
+            }
+        };
+        const whole = ask();
+        await arrive(5);
+        line.close();
+        expect(await whole).toBe(50);
+
+        const broken = ask();
+        await arrive(5);
+        await vi.advanceTimersByTimeAsync(30_000);
+        expect(await broken).toEqual({ failed: 0 });
+    });
+
     it('tells by HEAD whether a file of the type is there', async () => {
         const headers = { 'Content-Type': 'application/x-package' };
         reply = () => new Response(null, { headers });

@@ -150,13 +150,19 @@ export class httpService implements OnDestroy {
         return new Observable(observer => {
             const request = packed(asked);
             const abort = new AbortController();
-            const limit = setTimeout(() => {
+            const giveUp = () => {
                 observer.error({ status: 0, message: 'no answer in time' } satisfies HttpFailure);
                 abort.abort();
-            }, request.timeout);
+            };
+            let limit = setTimeout(giveUp, request.timeout);
+            // A large venue takes minutes over a slow line: given up in the middle, it would begin anew for ever.
+            const goOn = () => {
+                clearTimeout(limit);
+                if (!observer.closed) limit = setTimeout(giveUp, request.timeout);
+            };
             const answer = this._native()
                 ? nativeRequest(request)
-                : browserRequest(this._transport, request, abort.signal);
+                : browserRequest(this._transport, request, abort.signal, goOn);
             answer.then(
                 value => {
                     observer.next(pick(value));
