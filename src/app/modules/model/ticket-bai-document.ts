@@ -30,12 +30,15 @@ interface Line {
 const tag = (name: string, ...content: string[]) => `<${name}>${content.join('')}</${name}>`;
 const money = (name: string, amount: number | null) => tag(name, toCents(amount ?? 0).toFixed(2));
 
-/** A text of at most so many characters. XML knows no control characters. */
+/** A text of at most so many characters. XML knows no control characters, nor halves such as a cut leaves of an emoji. */
 function text(name: string, value: string | null | undefined, limit = 250): string {
-    const plain = (value ?? '').replace(/[\s\x00-\x1f\ufffe\uffff]+/g, ' ').trim();
+    const plain = (value ?? '').replace(/[\s\x00-\x1f\x7f-\x9f\ufffe\uffff]+/g, ' ').trim();
     return tag(
         name,
-        plain.slice(0, limit).replace(/[&<>]/g, sign => ESCAPES[sign]),
+        plain
+            .slice(0, limit)
+            .replace(/\p{Surrogate}/gu, '')
+            .replace(/[&<>]/g, sign => ESCAPES[sign]),
     );
 }
 

@@ -110,10 +110,13 @@ describe('the document of an invoice', () => {
         ]);
         expect(xml).toContain('<NumFacturaAnterior>T00000001</NumFacturaAnterior>');
 
-        ticket.invoice = client('Talleres Ñu');
+        // What has no room ends within an emoji.
+        const name = `Talleres Ñu ${'x'.repeat(107)}`;
+        ticket.invoice = client(`${name.replace(' ', '\u0085')}😀`);
         await ticket.DoCommit();
         xml = documentOf(ticket);
-        expect(xml).toContain('<ApellidosNombreRazonSocial>Talleres Ñu<');
+        verifyWithXmlsec(xml, pem.certificate);
+        expect(xml).toContain(`<ApellidosNombreRazonSocial>${name}<`);
         expect(['Codigo', 'FacturaSimplificada', 'DescripcionFactura'].map(name => valueOf(xml, name))).toEqual([
             'R4',
             'N',
