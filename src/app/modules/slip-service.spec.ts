@@ -25,6 +25,8 @@ let dice: Dice;
 let stored: readonly StoredSlip[];
 /** What has come out of the printers. The server drops a slip that comes again because its answer was lost. */
 let paper: Record<string, Element[]>;
+/** How often a printer was asked to print. */
+let asked: number;
 let failures: number;
 let close: () => void;
 let venue: Partial<dataService>;
@@ -42,6 +44,7 @@ function open(): void {
     let isOpen = true;
     const print = {
         async SendChange(_source: string, _job: unknown, { device }: { device: string }, page: Element) {
+            asked++;
             const isTaken = !dice.Chance(failures);
             const isAgain = paper[device].some(slip => slip.firstElementChild!.id === page.firstElementChild!.id);
             if (isTaken && !isAgain) paper[device].push(page);
@@ -98,7 +101,7 @@ beforeEach(() => {
         { table: 'RASPPI', objid: '1', place: '1', status: 'ONLINE', printers: ['1', '2'] },
         { table: 'PLACE', objid: '1', status: 'AC', printer: '1' },
     );
-    [dice, stored, failures] = [new Dice(1), [], 0];
+    [dice, stored, asked, failures] = [new Dice(1), [], 0, 0];
     paper = { barra: [], cocina: [] };
     open();
 });
@@ -264,6 +267,27 @@ it('says which orders have waited too long for a printer', async () => {
     await quiet();
     vi.useRealTimers();
     expect([stored, Tell.mock.calls]).toEqual([[], [['@print_change_error', '@print_change_late #1']]]);
+});
+
+it('troubles nobody while the owner has switched printing off, and prints once it is on again', async () => {
+    const use = (status: string) => bar.data.Apply({ table: 'RASPPI', objid: '1', place: '1', id: 'barra', status });
+    use('OFFLINE');
+    Tell.mockClear();
+    await placed(sell('Merluza', 'KIT'));
+    await quiet();
+    expect([asked, stored.length]).toEqual([0, 2]);
+    use('ONLINE');
+    minute.next();
+    await quiet();
+    expect(told('cocina', 'Merluza')).toBe(1);
+
+    use('OFFLINE');
+    await placed(sell('Merluza', 'KIT'));
+    vi.setSystemTime(Date.now() + 9 * 3_600_000);
+    minute.next();
+    await quiet();
+    vi.useRealTimers();
+    expect([stored, Tell.mock.calls]).toEqual([[], []]);
 });
 
 it.each([

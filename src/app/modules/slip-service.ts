@@ -77,10 +77,11 @@ export class slipService implements OnDestroy {
     }
 
     /** What was ordered so long ago has been cooked by word of mouth, or never. */
-    private _giveUp(): void {
+    private _giveUp(place: Place): void {
         const late = this._slips.filter(({ made }) => made < Date.now() - RECENT_MS);
         if (!late.length) return;
         this._keep(this._slips.filter(slip => !late.includes(slip)));
+        if (!isPrinting(place)) return;
         const orders = [...new Set(late.map(({ head }) => head.order.replace(/^.*-/, '#')))].join(', ');
         void this._alert.Tell(this._lang.tr('@print_change_error'), this._lang.tr('@print_change_late', [orders]));
     }
@@ -110,7 +111,7 @@ export class slipService implements OnDestroy {
         const { place } = this._data;
         if (!place) return;
         await this._restored;
-        this._giveUp();
+        this._giveUp(place);
         const tickets = new Set(this._slips.flatMap(slip => this._ticketOf(slip) ?? []));
         await Promise.all([...tickets].map(ticket => this._number(ticket)));
         this._sendAll(place);
@@ -155,6 +156,7 @@ export class slipService implements OnDestroy {
     }
 
     private _sendAll(place: Place): void {
+        if (!isPrinting(place)) return;
         for (const printer of printersOf(place)) void this._sendTo(printer, place);
     }
 
@@ -196,5 +198,8 @@ export class slipService implements OnDestroy {
         return true;
     }
 }
+
+/** Whoever has switched printing off waits for no slip, and wants to hear of none. */
+const isPrinting = (place: Place) => place.printsvc?.IsOnline ?? false;
 
 const printersOf = (place: Place | null) => place?.printsvc?.ActivePrinters.filter(({ device }) => device) ?? [];
