@@ -59,13 +59,13 @@ export class ProductDraft {
         return this.IsComplete ? (this._setPrice ?? this._ownPrice) : null;
     }
 
-    /** Whoever starts to set a price goes on from the one that the unit has. */
+    /** Whoever starts to set a price goes on from the one that the unit has, also when it is on the house no longer. */
     ProposePrice(): void {
         const { price, invite } = this.reprice.controls;
         if (invite.value) price.disable();
         else price.enable();
         if (invite.value) price.setValue(amountText(0));
-        else if (isMissing(price.value)) price.setValue(amountText(this._ownPrice));
+        else if (isMissing(price.value)) price.setValue(amountText(this.unit?.charge || this._ownPrice));
     }
 
     /** Grams. */

@@ -91,9 +91,9 @@ it('begins anew when another ready-made choice is tapped, and keeps the choice w
 });
 
 describe('a unit that is on the order', () => {
-    async function change(...steps: string[]) {
+    async function change(steps: readonly string[], fixedp: number | null = null) {
         const dish = sell(2, '00000', 0.5);
-        const [old, same] = [ticket.ToCart(dish, []), ticket.ToCart(dish, [])];
+        const [old, same] = [ticket.ToCart(dish, [], { fixedp }), ticket.ToCart(dish, [])];
         old.AddEvent('RD');
         ticket.CartAdd(old, same);
         const { tap } = await open({ ticketproduct: old });
@@ -103,11 +103,15 @@ describe('a unit that is on the order', () => {
     }
 
     it('is on the house, and stays served', async () => {
-        expect(await change('reprice-check', 'invite-check', 'set-button')).toEqual(['DE', 2, true, 0, true]);
+        expect(await change(['reprice-check', 'invite-check', 'set-button'])).toEqual(['DE', 2, true, 0, true]);
     });
 
     it('starts from its own price when that is set by hand', async () => {
-        expect(await change('reprice-check', 'set-button')).toEqual(['DE', 2, true, 2, true]);
+        expect(await change(['reprice-check', 'set-button'])).toEqual(['DE', 2, true, 2, true]);
+    });
+
+    it('has the price again that was set by hand when it is on the house no longer', async () => {
+        expect(await change(['invite-check', 'invite-check', 'set-button'], 1.5)).toEqual(['DE', 2, true, 1.5, true]);
     });
 
     it('is made again when it is another dish now', async () => {
