@@ -56,6 +56,7 @@ it.each([
     await menu.tap('tarta_de_queso');
     // 15.90 + 10.80 + 52.50 + 5.50
     await expect.poll(() => menu.order).toBe('10 84,70€');
+    expect(await menu.footerLines).toBe(device === PHONE ? 1 : 0);
     await menu.home();
     await expect.poll(() => menu.scrolled(50)).toBeGreaterThan(0);
     await menu.finish('prepare');

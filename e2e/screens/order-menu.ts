@@ -53,6 +53,12 @@ export class OrderMenu {
             .then(texts => texts.map(text => text.trim()).join(' '));
     }
 
+    /** How many lines the buttons under the menu of a phone take. */
+    get footerLines(): Promise<number> {
+        const buttons = this.page.locator('ui-ticket-footer .square').locator('visible=true');
+        return buttons.evaluateAll(found => new Set(found.map(button => button.getBoundingClientRect().y)).size);
+    }
+
     /** On a phone the order is finished under the menu. */
     async finish(how: 'prepare' | 'cash' | 'card' | 'cancel'): Promise<void> {
         const beside = { prepare: 'send', cash: 'paycash', card: 'paycard', cancel: 'cancel' }[how];

@@ -36,6 +36,12 @@ export class UiTicketFooter extends languageSupport {
         return this._sending.Leaving() === this.ticket;
     }
 
+    /** More digits than these push a button into the next line of a phone, away from the finger. */
+    protected get isLong(): boolean {
+        const { Length, price } = this.ticket;
+        return `${Length}${Math.trunc(price ?? 0)}`.length > 3;
+    }
+
     protected get CanSend(): boolean {
         return !this.place.IsPrepay;
     }
