@@ -12,7 +12,7 @@ import {
 } from './guest-actions';
 import { openBar } from './testing/test-bar';
 import type { Ticket } from './ticket';
-import { pay, reject, takeBack } from './ticket-actions';
+import { pay, placeOrder, reject, takeBack } from './ticket-actions';
 
 let bar: ReturnType<typeof openBar>;
 beforeEach(() => {
@@ -65,6 +65,16 @@ it.each([
     expect([ticket.status, ticket.IsToPay]).toEqual(['PP', true]);
     expect(withdraw(request, bar.data.session)).toBe(ticket);
     expect([request.status, ticket.status, ticket.IsToPay]).toEqual(['DE', status, false]);
+});
+
+it('the bill can be asked for again when staff have put something more onto it', async () => {
+    const ticket = await ordered(5);
+    askPayment(ticket, bar.data.session, 'PAYCASH');
+    const copy = ticket.Copy();
+    copy.CartAdd(copy.ToCart(bar.sell(2), []));
+    placeOrder(copy);
+    expect([ticket.IsToPay, ticket.price]).toEqual([false, 7]);
+    expect(askPayment(ticket, bar.data.session, 'PAYCARD')).not.toBeNull();
 });
 
 it('offers are chosen again for an order that came back to its guest', async () => {

@@ -42,6 +42,8 @@ export function placeOrder(cart: Ticket): Ticket {
     // Another device has taken the money meanwhile: the server makes an order of its own of what came on top.
     else if (ticket.IsPaid) askRefund(ticket);
     else {
+        // Its guest had asked for another bill, and may ask for this one.
+        for (const item of unitsOf(ticket)) item.DelEvent('PP');
         ticket.status = 'AC';
         // It may be going back to its guest at this moment.
         if (ticket.source === 'QR') ticket.FieldChanged('status');
