@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
 import { verifyWithXmlsec } from '../src/app/modules/model/testing/xmlsec';
+import { DataFolder } from './folder';
 import { serve, type TestServer } from './testing/serve';
 import { insert, openVenue, sitDown, update, type Follower } from './testing/venue';
 
@@ -134,6 +135,16 @@ it('what was ordered while the certificate could not sign is signed before the n
     await upload(pem.certificate + pem.key);
     const [first, second] = await documentsOf([early, await order(guests[1], 2)]);
     expect(first.text).toContain('<ImporteTotalFactura>2.50<');
+    expect(second.text).toContain(named(first.sign));
+});
+
+it('what was ordered while the disk was full is signed before the next order', async () => {
+    const write = vi.spyOn(DataFolder.prototype, 'write').mockImplementationOnce(() => {
+        throw Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
+    });
+    const early = await order(guests[0], 1);
+    await vi.waitFor(() => expect(write).toHaveBeenCalled());
+    const [first, second] = await documentsOf([early, await order(guests[1], 2)]);
     expect(second.text).toContain(named(first.sign));
 });
 

@@ -1,7 +1,8 @@
 import SQLite from 'better-sqlite3';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import type { UpdateRow } from '@wire/records';
+import { DataFolder } from './folder';
 import { serve, type TestServer } from './testing/serve';
 import { follow, insert, openVenue, update, type Follower } from './testing/venue';
 
@@ -78,6 +79,20 @@ describe('an upload', () => {
         expect(owner.last.refused).toEqual([orphan.relation, wrong.relation, unknown.relation]);
         expect(owner.last.updates).toContainEqual(expect.objectContaining({ objid: bar.product, price: '2.50' }));
         expect(owner.idOf(good)).toMatch(/^\d+$/);
+    });
+
+    it('is kept by its device while the disk is full: a signed invoice can be made only once', async () => {
+        const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
+        vi.spyOn(DataFolder.prototype, 'write').mockImplementationOnce(() => {
+            throw full;
+        });
+        const ticket = insert('TICKET', { place, status: 'AC' });
+        const change = insert('TICKETCHANGE', { reason: 'F' }, { ticket: ticket.relation });
+        const invoice = insert('TICKETBAI', { xml: '<T/>' }, { tckchg: change.relation });
+        await waiter.sync(ticket, change, invoice);
+        expect(waiter.last.errorcode).not.toBe(0);
+        await waiter.sync(ticket, change, invoice);
+        expect(waiter.rows.get(`TICKETBAI${waiter.idOf(invoice)}`)!.xml).toMatch(/\.xml$/);
     });
 
     it('cannot bring a deleted row back, but for tables where people do that', async () => {

@@ -20,7 +20,7 @@ async function signAll(venue: string, services: Services): Promise<void> {
         const { ticket, data } = openTicket(store.get('TICKET', id)!, services);
         const known = ticket.changes.length;
         await data.documents.Repair(data.place);
-        if (!data.documents.IsComplete) return;
+        if (!data.documents.IsComplete || !data.IsStored) return;
         // Meanwhile the guest may have ordered more, which the next turn signs.
         if (store.find('TICKETCHANGE', { ticket: id }).length === known) markSigned(store, id);
     }

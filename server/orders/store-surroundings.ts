@@ -74,6 +74,8 @@ export class StoreSurroundings implements ModelSurroundings {
     readonly session = null;
     readonly qrcode = null;
     readonly preferences = null;
+    /** False once something that was worked out could not be stored. */
+    IsStored = true;
     private _pending: PendingChange[] = [];
 
     constructor(
@@ -110,7 +112,11 @@ export class StoreSurroundings implements ModelSurroundings {
         // The units name the offers that they belong to, and both their ticket.
         const rank = ({ relation }: ChangeRecord) => ['TICKETOFFER', 'TICKET'].indexOf(relation.table);
         records.sort((one, other) => rank(other) - rank(one));
-        if (records.length) this._apply(records);
+        if (records.length) {
+            this.IsStored = false;
+            this._apply(records);
+            this.IsStored = true;
+        }
         return true;
     }
 

@@ -108,7 +108,8 @@ function attempt(change: Change, before: Row | null, work: Work): Outcome {
         return work.store.attempt(() => apply(change, before, work));
     } catch (error) {
         // A full disk or a broken database ends the whole request; a bad record ends only itself.
-        if (error instanceof SQLite.SqliteError && !error.code.startsWith('SQLITE_CONSTRAINT')) throw error;
+        const isBroken = error instanceof SQLite.SqliteError && !error.code.startsWith('SQLITE_CONSTRAINT');
+        if (isBroken || (error as NodeJS.ErrnoException).code === 'ENOSPC') throw error;
         if (error instanceof BadValue) console.warn(`[SYNC] refused ${change.table}: ${error.message}`);
         else console.error(`[SYNC] refused ${change.table}`, error);
         return { objid: before?.objid ?? null, accepted: false, inserted: false };
