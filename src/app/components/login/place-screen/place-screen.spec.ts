@@ -257,10 +257,11 @@ it('opens when the venue has all it needs, and never hides what is being done ag
     expect([shell.View, shown()]).toEqual(['VIEW', ['view view']]);
 });
 
-it('starts a new venue with its settings', async () => {
+it('starts a new venue with its settings, and leads nowhere else before it is saved', async () => {
     data.place = data.NewObject('PLACE', null) as Place;
     await loaded();
     expect(shown()).toEqual(['edit edit', 'edit reports']);
+    expect(element.querySelector('[data-id=menu-placeproducts-button]')).toBeNull();
 });
 
 it('tells who took money for an order that another device had been paid for to give it back', async () => {
