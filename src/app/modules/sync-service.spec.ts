@@ -368,6 +368,21 @@ describe('the rows of a venue', () => {
         expect(performance.now() - begin).toBeLessThan(3_000);
     });
 
+    it('take nothing more of a slow line once the venue is left', async () => {
+        let answer: AbortSignal | undefined;
+        device = new TestDevice(async (input, init) => {
+            if (!/synchronize.*place=1/.test(String(input))) return network.Transport(input, init);
+            answer = init!.signal!;
+            return new Response(new ReadableStream());
+        });
+        await start();
+        await until(() => expect(answer?.aborted).toBe(false));
+        const begin = performance.now();
+        await sync.ResetStage();
+        await until(() => expect(answer!.aborted).toBe(true));
+        expect(performance.now() - begin).toBeLessThan(15_000);
+    });
+
     it('never reach a venue that was chosen while they were on their way', async () => {
         await start();
         await ready();

@@ -450,8 +450,11 @@ export class syncService implements OnDestroy {
             Pending: this.Pending,
             Changeset: this.Changeset,
             Store: this._store,
-            Synchronize: (path: string, params: RequestParams, body: readonly ChangeRecord[]) =>
-                this.DoRequest<SynchronizeAnswer>(path, params, body, false, null, ParseAnswer, null, ANSWER_LIMIT_MS),
+            Synchronize: (path: string, params: RequestParams, body: readonly ChangeRecord[], signal: AbortSignal) => {
+                const read = (answer: ReadableStream<Uint8Array>) =>
+                    ParseAnswer<SynchronizeAnswer>(answer.pipeThrough(new TransformStream(), { signal }));
+                return this.DoRequest<SynchronizeAnswer>(path, params, body, false, null, read, null, ANSWER_LIMIT_MS);
+            },
             TakeFirst: () => this._takeFirst(),
             DropConnection: () => {
                 this._connected?.OnDestroy();

@@ -27,8 +27,13 @@ export interface LoopSurroundings {
     readonly Connected: ConnectedServer;
     readonly Changeset: Changeset;
     readonly Store: RowStore;
-    /** Sends the synchronisation request. */
-    Synchronize(path: string, params: RequestParams, body: readonly ChangeRecord[]): Promise<SynchronizeAnswer>;
+    /** Sends the synchronisation request. Once nobody waits for its answer any more, what is still to come stays out. */
+    Synchronize(
+        path: string,
+        params: RequestParams,
+        body: readonly ChangeRecord[],
+        left: AbortSignal,
+    ): Promise<SynchronizeAnswer>;
     /** The answer to the first request for what is followed now, where it came with the session. */
     TakeFirst(): SynchronizeAnswer | null;
     /** The server has lost this client's connection. */
@@ -277,8 +282,11 @@ export class RefreshLoop {
         const body = first ? [] : Changeset._resolve_syncchanges(this.Reference);
         this._asking = !first;
         const asked = Date.now();
+        const left = new AbortController();
         try {
-            const sent = first ? Promise.resolve(first) : this._sync.Synchronize(SYNCHRONIZE, params, body);
+            const sent = first
+                ? Promise.resolve(first)
+                : this._sync.Synchronize(SYNCHRONIZE, params, body, left.signal);
             // Changes go out again only when their request has ended: the server might take the older one last.
             const answer = await (body.length ? sent : this._unlessPaused(sent, PATIENCE_MS));
             if (answer.errorcode !== ErrorCode.Success) {
@@ -302,6 +310,7 @@ export class RefreshLoop {
             }
             return false;
         } finally {
+            left.abort();
             this._asking = false;
             this.OnRefreshCompleted.next();
         }
