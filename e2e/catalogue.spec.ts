@@ -16,7 +16,8 @@ it('changes a price on a phone, which the others see', async () => {
     await phone.edit();
     await phone.fill('price', '195');
     await phone.accept();
-    await expect.poll(() => tablet.card('cana').textContent()).toContain('1,95');
+    const price = tablet.card('cana').getByTestId('product-thumb-price-info');
+    await expect.poll(() => price.textContent()).toMatch(/^\s*1,95/);
     for (const { page } of [phone, tablet]) await page.context().close();
 });
 
@@ -57,7 +58,8 @@ it('scrolls while a card is held at the edge, and puts it where it is let go', a
     const catalogue = await open(PHONE);
     const { page } = catalogue;
     await page.getByTestId('tabproducts-options-button').click();
-    await page.getByTestId('tabproducts-sorting-check').check();
+    // Its menu closes at once: nobody could look whether it is checked.
+    await page.getByTestId('tabproducts-sorting-check').click();
     const list = page.locator('ui-tab-products .zb-scroll');
     const handle = (await page.getByTestId('tabproducts-product-drag').first().boundingBox())!;
     const { x, y, height } = (await list.boundingBox())!;

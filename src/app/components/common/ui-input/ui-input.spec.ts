@@ -95,6 +95,20 @@ describe('an amount', () => {
         expect(fixture.nativeElement.querySelector('.amount').textContent.trim()).toBe(label);
     });
 
+    it('is typed over by whoever comes to it, and corrected from its end', async () => {
+        const { fixture, control, native } = await formField('price', '15.50');
+        for (const [keys, value] of [
+            ['1600', '16'],
+            ['<5', '16.05'],
+            ['x7', '0.07'],
+        ]) {
+            native().focus();
+            await type(fixture, native(), keys);
+            native().blur();
+            expect(control.value).toBe(value);
+        }
+    });
+
     it('starts anew after a banknote button, and goes on from what a form wrote', async () => {
         const { fixture, host, field, native } = await show(PageHost);
         await type(fixture, native(), '12');

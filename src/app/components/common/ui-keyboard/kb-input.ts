@@ -48,6 +48,8 @@ export class KbInput extends KbField implements OnChanges, OnInit {
     private readonly _cents = signal<string | null>(null);
     /** The text of a number being typed, where it is not yet its value, such as a lone minus. */
     private readonly _typing = signal<string | null>(null);
+    /** Somebody has just come to the price: its first digit takes the place of what stands there. */
+    private _isFresh = false;
 
     get priced(): boolean {
         return this.type === 'price';
@@ -81,6 +83,11 @@ export class KbInput extends KbField implements OnChanges, OnInit {
             this._held.set(withPoint(value));
             this._TellSoon();
         }
+    }
+
+    override OnFocus(focused: boolean): void {
+        this._isFresh = focused;
+        super.OnFocus(focused);
     }
 
     /** Types one key of an on-screen pad: a digit, "Backspace" and, in a number, "," or ".". */
@@ -129,14 +136,19 @@ export class KbInput extends KbField implements OnChanges, OnInit {
     }
 
     private _EditPrice(text: string): void {
-        const digits = text.replace(/\D/g, '');
+        const { text: before } = this;
+        let digits = text.replace(/\D/g, '');
+        if (this._isFresh && digits.length > before.length && digits.startsWith(before)) {
+            digits = digits.slice(before.length);
+        }
         if (text === '' && this.onScreen()) {
             this._cents.set('');
             this._Set(null);
-        } else if (digits !== this.text) this._SetCents(digits);
+        } else if (digits !== before) this._SetCents(digits);
     }
 
     private _SetCents(digits: string): void {
+        this._isFresh = false;
         const cents = editedCents(this._cents() ?? centsText(this._held()), digits);
         if (cents === null) return;
         this._cents.set(cents);
