@@ -51,6 +51,13 @@ it('lets a waiter say what has run out, and change nothing else', async () => {
     expect([burger.status, burger.categories[0].options[0].status, screen.EditMode]).toEqual(['UN', 'UN', false]);
 });
 
+it('edits the product as it stands, with what has run out since it was opened', async () => {
+    const { tap, screen } = await open();
+    await tap('productedit-category-option-disable');
+    await tap('productedit-edit-button');
+    expect(screen.editable.categories[0].options.map(({ status }) => status)).toEqual(['UN', 'AC']);
+});
+
 it('goes one step back at a time, and asks before changes of a part are lost', async () => {
     const { tap, screen, part, asked } = await open();
     const { Ask } = TestBed.inject(alertService);

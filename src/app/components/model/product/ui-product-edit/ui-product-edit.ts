@@ -166,6 +166,8 @@ export class UiProductEdit extends PanelForm {
 
     OnEnableEdition(): void {
         this._editing = true;
+        // Options may have run out since the working copy was made.
+        this.Refill();
         this.Redraw();
     }
 
