@@ -188,6 +188,27 @@ it('what is ordered and paid is safe while the server still makes room for the t
     await vi.waitFor(() => expect(printed).toHaveBeenCalledOnce());
 });
 
+it('a supplement that others add while a payment is being signed is not paid with it', async () => {
+    data.created.push({ objid: '70', orderno: '20270101-5', series: 'SABC123', invceno: 'T00000041' });
+    const ticket = order();
+    await ticket.DoCommit();
+    let sign!: () => void;
+    vi.spyOn(data.documents, 'Issue').mockReturnValueOnce(new Promise(resolve => (sign = resolve)));
+    add(ticket);
+    ticket.payment = 'PAYCASH';
+    const commit = ticket.DoCommit();
+    await vi.waitFor(() => expect(data.documents.Issue).toHaveBeenCalled());
+    data.Apply(
+        { table: 'EXTRA', objid: '1', status: 'AC', type: 'TICKET', price: '1.00' },
+        { table: 'TICKETEXTRA', objid: '5', ticket: '70', extra: '1', status: 'AC', charge: '1.00' },
+        { table: 'TICKET', objid: '70', status: 'AC', price: '4.00', place: '1', extras: ['5'] },
+    );
+    ticket.DoRefresh('TICKET', true);
+    sign();
+    await commit;
+    expect(data.committed.findLast(({ entrynfo }) => entrynfo.table === 'TICKET')!.entrynfo.price).toBe(6);
+});
+
 it('a receipt does not wait until the server has answered the order before it', async () => {
     const ticket = order();
     const commit = data.CommitChanges.bind(data);

@@ -32,6 +32,7 @@ export class TicketCommit {
             ticket.Announce('OnDrawer', isauto);
             log('On drawer check');
         }
+        ticket.Recalculate();
         const release = await this._waitForLastCommit();
         let accepted: Promise<boolean>;
         try {
@@ -103,7 +104,7 @@ export class TicketCommit {
     /** Numbers the ticket, logs what was done to it, and writes its tax record when there is something to record. */
     async LogTicketChange(): Promise<void> {
         const ticket = this._ticket;
-        ticket.Recalculate();
+        ticket.Recheck();
         // The server keeps the books of guests, who could write anything into them.
         const isHere = ticket.IsComplete && ticket.changes.every(({ IsKnown }) => IsKnown);
         const toRecord = ticket.data.IsStaff && isHere;

@@ -648,8 +648,13 @@ export class Ticket extends TicketRecords {
         if (this._IsWorked && this.IsComplete) this._update.OnUpdate();
     }
 
+    /** The same after news. What others add while a payment is on its way was not paid with it. */
+    Recheck(): void {
+        if (!this.IsPaid || !this.IsCommitting) this.Recalculate();
+    }
+
     protected override _EmitRefresh(): void {
-        this.Recalculate();
+        this.Recheck();
         this._control?.OnUpdate();
         super._EmitRefresh();
     }
