@@ -202,6 +202,14 @@ describe('on the phone', () => {
         expect(await silent).toEqual({ failed: 0 });
     });
 
+    it('leaves it to the client to give up a long answer', async () => {
+        const answer = { status: 200, data: '[1]', headers: {} };
+        native.request.mockReturnValue(new Promise(resolve => setTimeout(resolve, 100_000, answer)));
+        const long = outcome(http.post('http://a/', [], null, async () => null, null, 30_000));
+        await vi.advanceTimersByTimeAsync(100_000);
+        expect(await long).toEqual([1]);
+    });
+
     it.each([
         ['/d.php?url=http%3A%2F%2Fa%2Fb', '/d.php?url=http%3A%2F%2Fa%2Fb'],
         ['/a?name=50% de "té"', '/a?name=50%25%20de%20%22t%C3%A9%22'],

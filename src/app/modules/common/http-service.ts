@@ -19,6 +19,8 @@ export type { HttpFailure, HttpHeaders, HttpResponseType, HttpSerializer } from 
 
 const DEFAULT_LIMIT_MS = 60_000;
 const SHORT_LIMIT_MS = 5_000;
+/** The phone's own client doesn't tell of a long answer that is on its way, and gives up by itself once nothing comes. */
+const UNSEEN_MS = 10 * 60_000;
 const OFFLINE: HttpFailure = { status: 0 };
 
 /**
@@ -150,15 +152,17 @@ export class httpService implements OnDestroy {
         return new Observable(observer => {
             const request = packed(asked);
             const abort = new AbortController();
+            const isUnseen = this._native() && typeof request.responseType === 'function';
+            const patience = isUnseen ? Math.max(UNSEEN_MS, request.timeout) : request.timeout;
             const giveUp = () => {
                 observer.error({ status: 0, message: 'no answer in time' } satisfies HttpFailure);
                 abort.abort();
             };
-            let limit = setTimeout(giveUp, request.timeout);
+            let limit = setTimeout(giveUp, patience);
             // A large venue takes minutes over a slow line: given up in the middle, it would begin anew for ever.
             const goOn = () => {
                 clearTimeout(limit);
-                if (!observer.closed) limit = setTimeout(giveUp, request.timeout);
+                if (!observer.closed) limit = setTimeout(giveUp, patience);
             };
             const answer = this._native()
                 ? nativeRequest(request)
