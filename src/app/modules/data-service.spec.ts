@@ -226,6 +226,21 @@ describe('a logout', () => {
         expect(server.CallsTo('login/logout.php')[0].query.get('session')).toBe('s1');
     });
 
+    it('that the server has not heard of comes before the next login, which it would end as well', async () => {
+        await data.DoLogin('ane', 'secret');
+        online = false;
+        await data.DoLogout();
+        restart();
+        const isOnline = () => device.Run.injector.get(viewService).IsOnline;
+        await until(() => expect(isOnline()).toBe(false));
+        online = true;
+        await until(() => expect(isOnline()).toBe(true));
+        await data.DoLogin('ane', 'secret');
+        restart();
+        const calls = server.calls.map(({ path }) => path).filter(path => /login|logout/.test(path));
+        expect(calls).toEqual(['login/login.php', 'login/logout.php', 'login/login.php']);
+    });
+
     function watchRelease() {
         let released = false;
         device.Run.sync.OnReleased.subscribe(() => (released = true));

@@ -53,6 +53,8 @@ export class Login {
     /** False when the server refused; rejects when it could not be reached. */
     async DoLogin(username: string, password: string, remember = false, singlecrc = false): Promise<boolean> {
         await this._sync.GetDeviceId();
+        // A logout closes the account on the whole device: if the server heard of it later, it would end this login too.
+        await this._finishLogout();
         const body = { username, password: _passwordEncode(password, singlecrc) };
         const limited = [true, null, null, null, LOGIN_LIMIT_MS] as const;
         const answer = await this._sync.DoRequest(LOGIN, null, body, ...limited).catch(error => {
@@ -60,6 +62,7 @@ export class Login {
             throw error;
         });
         if (answer.errorcode !== ErrorCode.Success) return false;
+        this._store.SetPendingLogout(null);
         const session = String(answer['session']);
         if (!(await this._data.Start(session, this._access))) throw NO_ANSWER;
         if (remember) this._remember(session, username);
