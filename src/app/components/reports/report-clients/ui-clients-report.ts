@@ -87,15 +87,18 @@ export class UiClientsReport extends ReportScreen<readonly ClientReport[]> {
         this.ClientsChart = rankingChart(this.tr('@place_reports_clients_income_per_client_legend'), bars);
     }
 
-    /** The invoiced tickets with all that is on them. Only those that have changed are fetched again. */
+    /** The tickets of clients with all that is on them. Only those that have changed are fetched again. */
     private async _completed(listed: readonly Ticket[]): Promise<readonly Ticket[] | null> {
-        const invoiced = listed.filter(({ IsValid, IsPaid, client }) => IsValid && IsPaid && client);
+        // What an account owes has no invoice yet, but a client.
+        const theirs = listed.filter(
+            ({ IsValid, IsPaid, client, account }) => IsValid && IsPaid && (client || account?.client),
+        );
         const stateOf = ({ objid, updated }: Ticket) => `${objid} ${updated?.getTime()}`;
-        const missing = invoiced.filter(ticket => !this._complete.has(stateOf(ticket)));
+        const missing = theirs.filter(ticket => !this._complete.has(stateOf(ticket)));
         const fetched = await this._reports.TicketObjects(missing.map(({ objid }) => objid!));
         if (missing.length && !fetched.length) return null;
         const found = new Map(fetched.map(ticket => [ticket.objid, ticket]));
-        const complete = invoiced.map(ticket => {
+        const complete = theirs.map(ticket => {
             const state = stateOf(ticket);
             return [state, this._complete.get(state) ?? found.get(ticket.objid)] as const;
         });

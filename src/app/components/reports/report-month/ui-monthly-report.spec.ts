@@ -56,10 +56,23 @@ it('downloads each day, its closings with what they took in, and its tickets', a
         'PEDIDO;FACT;TICKET;BAI;SII;FECHA PAGO;PAGADO;PRECIO;',
         '2024-3;No;S1T3;No;No;00:30;Tarjeta;33,00€;',
         '2024-5;No;S1T5;No;No;00:40;Efectivo;5,50€;',
-        '2024-8;Si;S1T8;No;No;12:30;A cuenta;2,99€;',
+        '2024-8;No;S1T8;No;No;12:30;A cuenta;2,99€;',
         '2024-9;Si;S1T9;No;Si;13:05;Efectivo;60,50€;',
         '',
         '',
+    ]);
+});
+
+it('counts the takings once where two devices closed the till in the same second', async () => {
+    const created = toServerTime(new Date(2024, 2, 1, 2));
+    const { screen } = await report(
+        {},
+        { table: 'AUDIT', objid: '62', place: '10', created, cash: '0.00' },
+        { table: 'PLACE', objid: '10', audits: ['60', '61', '62'] },
+    );
+    expect(screen.Days[0].Audits.map(({ tickets, income }) => [tickets, income])).toEqual([
+        [2, 38.5],
+        [0, 0],
     ]);
 });
 

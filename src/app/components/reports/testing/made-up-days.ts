@@ -51,7 +51,7 @@ export function madeUpDays() {
     };
     const [cash, card] = [{ payment: 'PAYCASH' }, { payment: 'PAYCARD' }];
     const waiter = { qrcode: '7', session: '50' };
-    const account = { payment: 'PAYACCOUNT', account: '40', client: '=Peña' };
+    const account = { payment: 'PAYACCOUNT', account: '40' };
     const tickets = [
         ticket('1', [29, '13:10'], [29, '14:00'], '24.20', '10', { ...cash, ...waiter }),
         ticket('2', [29, '13:40'], [29, '14:30'], '121.00', '21', { ...card, ...waiter, ...bill('2', '31') }),
