@@ -4,6 +4,7 @@ import type { Audit } from '../../../modules/model/audit';
 import type { Place } from '../../../modules/model/place';
 import { sumCents, toCents } from '../../../modules/model/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
+import { closingReport } from '../../../modules/model/till';
 import { GREY, barChart } from '../common/charts';
 import { monthIndex, two, weekdayIndex } from '../../common/date-texts';
 import { daysLater } from '../report-period/periods';
@@ -107,9 +108,8 @@ export class UiOneDayReport {
     /** A closing takes in what was paid since the one before it, also when that was on another day. */
     private _auditRow(audit: Audit): AuditRow {
         const created = audit.created!;
-        const earlier = this._place.audits.flatMap(other => (other.created! < created ? other.created!.getTime() : []));
-        const since = Math.max(0, ...earlier);
-        const taken = this._month.orders.filter(({ paidon }) => paidon!.getTime() >= since && paidon! < created);
+        const { last, user, inout } = closingReport(audit);
+        const taken = this._month.orders.filter(({ paidon }) => Number(paidon) >= Number(last) && paidon! < created);
         const paidBy = (method: string) =>
             sumCents(
                 taken.filter(({ payment }) => payment === method),
@@ -118,10 +118,10 @@ export class UiOneDayReport {
         return {
             audit,
             created,
-            user: audit.session?.user?.fullname ?? '',
+            user: user ?? '',
             tickets: taken.length,
             income: sumCents(taken, ({ price }) => price),
-            inout: audit.cash ?? 0,
+            inout,
             cash: paidBy('PAYCASH'),
             card: paidBy('PAYCARD'),
             paypal: paidBy('PAYPAL'),

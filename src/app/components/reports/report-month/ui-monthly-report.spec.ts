@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
+import { toServerTime } from '@wire/time';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../testing/screen';
+import type { TestSurroundings } from '../../../modules/model/testing/test-surroundings';
 import { csvText } from '../common/csv-text';
 import { daysService, madeUpDays, rows, words } from '../testing/made-up-days';
 import { UiMonthlyPrint } from './print-report/ui-monthly-print';
@@ -9,8 +11,12 @@ import { UiMonthlyReport } from './ui-monthly-report';
 beforeEach(() => vi.useFakeTimers({ now: new Date(2024, 2, 15, 10) }));
 afterEach(() => vi.useRealTimers());
 
-async function report(prices: Readonly<Record<number, number>> = {}) {
+async function report(
+    prices: Readonly<Record<number, number>> = {},
+    ...changes: Parameters<TestSurroundings['Apply']>
+) {
     const { data, place, tickets } = madeUpDays();
+    data.Apply(...changes);
     for (const [no, price] of Object.entries(prices)) tickets[Number(no) - 1].price = price;
     const providers = [daysService(tickets).provider];
     const opened = await openScreen(UiMonthlyReport, { data, inputs: { place, active: true }, providers });
