@@ -112,9 +112,14 @@ it('prints a closing and reports it once the server has it', async () => {
     expect([part('tabcash-audit-print') !== null, asked]).toEqual([true, []]);
     expect(PrintAudit).not.toHaveBeenCalled();
     const closing = place.audits.find(({ objid }) => objid !== '5')!;
-    data.Apply({ table: 'AUDIT', objid: '9', _uuid: closing._uuid, place: '1', created: ago(0), cash: '0.00' });
+    const totals = { objid: '10', _uuid: closing.auditinfo!._uuid, audit: '9', cash: '33.00' };
+    data.Apply(
+        { table: 'AUDITINFO', ...totals },
+        { table: 'AUDIT', objid: '9', _uuid: closing._uuid, place: '1', created: ago(0), cash: '0.00' },
+    );
     await settle();
     await vi.waitFor(() => expect(PrintAudit).toHaveBeenCalledTimes(1));
+    expect(vi.mocked(PrintAudit).mock.calls[0]![2]?.textContent).toContain('33.00€');
     expect(asked).toEqual([['taxes/audit-sii.php', { params: { audit: '9' } }]]);
 });
 
