@@ -6,6 +6,7 @@ import type { PanelRequest } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { cartSending } from '../cart-sending';
+import { isLong } from '../is-long';
 
 /** The order under the menu of a phone: how much it holds and costs, and its way to the kitchen. */
 @Component({
@@ -23,6 +24,7 @@ export class UiTicketFooter extends languageSupport {
     @Output() readonly onPanel = new EventEmitter<PanelRequest>();
 
     private readonly _sending = inject(cartSending);
+    protected readonly isLong = isLong;
 
     constructor() {
         super();
@@ -34,12 +36,6 @@ export class UiTicketFooter extends languageSupport {
 
     protected get isLeaving(): boolean {
         return this._sending.Leaving() === this.ticket;
-    }
-
-    /** More digits than these push a button into the next line of a phone, away from the finger. */
-    protected get isLong(): boolean {
-        const { Length, price } = this.ticket;
-        return `${Length}${Math.trunc(price ?? 0)}`.length > 3;
     }
 
     protected get CanSend(): boolean {

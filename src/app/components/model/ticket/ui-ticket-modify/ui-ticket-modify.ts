@@ -13,6 +13,7 @@ import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
 import { cartSending } from '../../cart/cart-sending';
+import { isLong } from '../../cart/is-long';
 import { UiCartProduct } from '../../product/ui-cart-product/ui-cart-product';
 import { UiCartExtra } from '../ui-cart-extra/ui-cart-extra';
 import { UiCartOffer } from '../ui-cart-offer/ui-cart-offer';
@@ -47,6 +48,7 @@ export class UiTicketModify extends languageSupport {
     private readonly _alert = inject(alertService);
     private readonly _sending = inject(cartSending);
     protected readonly MaxPrice = INVOICE_MAX_PRICE;
+    protected readonly isLong = isLong;
 
     constructor() {
         super();
