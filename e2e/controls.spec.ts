@@ -231,12 +231,13 @@ it('a chart follows its data, also when they come late, and is a picture where i
     expect(await seen('controls-week')).not.toBe(week);
 });
 
-it('a file that is no picture changes nothing', async () => {
+it('a file that is no picture is refused aloud and changes nothing', async () => {
     const { page } = await Controls.open();
     const buffer = readFileSync(join(import.meta.dirname, '../package.json'));
     await page
         .getByTestId('image-fileupload-file')
         .setInputFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer });
+    await page.getByText('No se puede leer el fichero').waitFor();
     await page.getByTestId('controls-photo').locator('img[src$="product.png"]').waitFor();
     expect(await page.getByTestId('cropper-submit').count()).toBe(0);
 });

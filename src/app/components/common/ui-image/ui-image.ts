@@ -17,6 +17,7 @@ import { httpService } from '../../../modules/common/http-service';
 import { languageSupport } from '../../../modules/common/language-support';
 import { overlayService } from '../../../modules/common/overlay-service';
 import { preloadService } from '../../../modules/common/preload-service';
+import { toastService } from '../../../modules/common/toast-service';
 import { IonIcon } from '../icons';
 import { isPictureCached } from './picture-cache';
 import { decodePicture, readUpright } from './upright-picture';
@@ -46,6 +47,7 @@ export class UiImage extends languageSupport implements ControlValueAccessor, On
     private readonly _http = inject(httpService);
     private readonly _preload = inject(preloadService);
     private readonly _overlays = inject(overlayService);
+    private readonly _toast = inject(toastService);
     private _base64: Promise<string> | null = null;
     private _report: (value: string | null) => void = () => undefined;
     private _touch: () => void = () => undefined;
@@ -124,7 +126,9 @@ export class UiImage extends languageSupport implements ControlValueAccessor, On
             if (cropped) this.value = cropped;
             return true;
         } catch (error) {
+            // Some phones take photos that other browsers can't show.
             console.error('[IMAGE]', error);
+            this._toast.ShowAlert('danger', this.tr('@place_import_unreadable'));
             return false;
         }
     }
