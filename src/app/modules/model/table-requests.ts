@@ -95,8 +95,7 @@ export function settle(shown: readonly ShownRequest[]): Settled {
         if (!request.IsValid || request.reason !== reason || amountOf(request) !== amount) continue;
         const asked = isPayment(reason) ? ticket!.requests.filter(other => isPayment(other.reason)) : [request];
         if (reason === 'REFUND') refund(ticket!);
-        // Of an order that others have emptied meanwhile there is nothing to pay.
-        else if (reason && !ticket!.IsEmpty) pay(ticket!, reason);
+        else if (reason) pay(ticket!, reason);
         if (isPayment(reason) && ticket!.pendpay) {
             invoice ??= ticket;
             continue;

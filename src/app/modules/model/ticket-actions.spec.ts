@@ -120,6 +120,12 @@ describe('a payment', () => {
         expect([staff.pay(ticket, 'PAYCASH'), ticket.payment]).toEqual([false, 'PAYCARD']);
         expect([staff.mergeable(ticket), staff.split(ticket, ticket.products[0])]).toEqual([[], null]);
     });
+
+    it('is none for an order that others have merged into theirs meanwhile', async () => {
+        const [ticket, other] = [await placed(bar.sell(3)), await placed(bar.sell(4))];
+        staff.merge(other, ticket);
+        expect([staff.pay(ticket, 'PAYCASH'), ticket.status, other.price]).toEqual([false, 'DE', 7]);
+    });
 });
 
 describe('orders that move', () => {

@@ -81,10 +81,10 @@ export function add(ticket: Ticket, ...items: TicketProduct[]): void {
 
 /**
  * Takes the money, with the amount handed over where that was asked for. A ticket that needs an invoice holds the payment
- * back in `pendpay` until `makeInvoice`. False when another device has taken the money meanwhile.
+ * back in `pendpay` until `makeInvoice`. False when another device has taken the money meanwhile, or nothing is left to pay.
  */
 export function pay(ticket: Ticket, method: PaymentCode, given?: number | null): boolean {
-    if (ticket.IsPaid) return false;
+    if (ticket.IsPaid || ticket.IsEmpty) return false;
     if (given !== undefined) ticket.given = given;
     if (ticket.ToInvoice && !ticket.invoice) {
         ticket.pendpay = method;

@@ -6,6 +6,7 @@ import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
 import { dropOrder, pay, placeOrder, unpay, unplaceOrder } from '../../../modules/model/ticket-actions';
 import type { PanelRequest } from '../../../modules/view-service';
 import { cashAsking } from '../ticket/cash-asking';
+import { ticketPaying } from '../ticket/ticket-paying';
 
 const TOAST_MS = 2_000;
 type Leave = (request: PanelRequest) => void;
@@ -16,6 +17,7 @@ export class cartSending {
     private readonly _alert = inject(alertService);
     private readonly _cash = inject(cashAsking);
     private readonly _lang = inject(languageService);
+    private readonly _paying = inject(ticketPaying);
     private readonly _toast = inject(toastService);
 
     /** The order that is about to leave the cart: whoever taps again meanwhile wants the same. */
@@ -35,10 +37,11 @@ export class cartSending {
     private async _send(cart: Ticket, payment: PaymentCode | null, leave: Leave): Promise<void> {
         const cash = payment === 'PAYCASH' ? await this._cash.Ask(cart) : {};
         if (!cash) return;
+        const asked = cart.price;
         const ticket = placeOrder(cart);
         const isSettled = ticket.IsPaid;
-        const isPaying = payment !== null && !isSettled;
-        if (isPaying) pay(ticket, payment, cash.amount);
+        const isPaying = payment !== null && pay(ticket, payment, cash.amount);
+        const { price } = ticket;
         // Nobody leaves before the order is safe on this device: the page may be closed then.
         if (!(await ticket.DoCommit(false))) {
             if (isPaying) unpay(ticket);
@@ -47,6 +50,7 @@ export class cartSending {
         }
         leave({ main: 'view', scnd: null, args: ticket.pendpay ? { ticket } : null });
         if (isSettled) await this._tell('@ticket_paid_meanwhile_title', '@ticket_paid_meanwhile_message');
+        else if (payment && price !== asked) await this._paying.TellChanged(price);
         else this._say('@place_ticket_sent_toast');
     }
 

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { alertService } from '../../../modules/common/alert-service';
 import { languageService } from '../../../modules/common/language-service';
+import { priceParts } from '../../../modules/model/price-parts';
 import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
 import { pay, unpay } from '../../../modules/model/ticket-actions';
 import { cashAsking } from './cash-asking';
@@ -18,13 +19,23 @@ export class ticketPaying {
         if (!cash) return null;
         if (!pay(ticket, method, cash.amount)) {
             const [title, message] = ['@ticket_paid_meanwhile_title', '@ticket_paid_elsewhere'];
-            await this._alert.Tell(this._lang.tr(title), this._lang.tr(message));
+            if (ticket.IsPaid) await this._alert.Tell(this._lang.tr(title), this._lang.tr(message));
+            else await this.TellChanged(ticket.price);
             return null;
         }
         if (ticket.pendpay) return 'invoice';
         if (await this.Send(ticket)) return 'paid';
         unpay(ticket);
         return null;
+    }
+
+    /** Others have changed the order while somebody was taking the money for it. */
+    TellChanged(price: number | null): Promise<void> {
+        const amount = [priceParts(price).Str, this._lang.tr('@currency')];
+        return this._alert.Tell(
+            this._lang.tr('@ticket_changed_title'),
+            this._lang.tr('@ticket_changed_message', amount),
+        );
     }
 
     /** The change is safe on this device before it has reached the server. */

@@ -24,6 +24,16 @@ it.each([
     expect([accept.textContent.trim(), !accept.disabled]).toEqual([answer, isEnough]);
 });
 
+it('asks for what comes onto the order while the guest looks for the money', async () => {
+    const bar = openBar();
+    const ticket = bar.order(bar.sell(20));
+    const { tap, part, settle } = await openScreen(UiCashPayModal, { data: bar.data, inputs: { tickets: [ticket] } });
+    await tap('ticketcash-oncash_20');
+    ticket.CartAdd(ticket.ToCart(bar.sell(3.5), []));
+    await settle();
+    expect(part('ticketcash-submit-button')!.textContent.trim()).toBe('Faltan 3,50€');
+});
+
 it('takes what is typed on the keyboard of a till, and accepts with Enter once it is enough', async () => {
     const bar = openBar();
     const inputs = { tickets: [bar.order(bar.sell(4.2))] };

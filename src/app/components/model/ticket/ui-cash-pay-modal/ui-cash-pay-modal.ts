@@ -25,6 +25,7 @@ export class UiCashPayModal extends DialogScreen<{ amount: number | null }> impl
 
     /** A guest who asks to pay in cash may have said with how much. */
     ngOnInit(): void {
+        for (const ticket of this.tickets) this.Follow(ticket.OnRefresh);
         const announced = sumCents(this.tickets, ({ status, given }) => (status === 'PP' ? given : null));
         if (announced > 0) this.AmountPaid.set(announced.toFixed(2));
     }

@@ -6,7 +6,7 @@ import { toastService } from '../../../../modules/common/toast-service';
 import type { Product } from '../../../../modules/model/product';
 import { openBar } from '../../../../modules/model/testing/test-bar';
 import type { Ticket } from '../../../../modules/model/ticket';
-import { placeOrder } from '../../../../modules/model/ticket-actions';
+import { placeOrder, reject, takeBack } from '../../../../modules/model/ticket-actions';
 import type { PanelRequest } from '../../../../modules/view-service';
 import { UiTicketModify } from './ui-ticket-modify';
 
@@ -16,6 +16,7 @@ let asked: PanelRequest[];
 
 beforeEach(() => {
     bar = openBar();
+    bar.place.SetConfigOption('optionCreditCard', true);
     [beer, tapa] = [bar.sell(3), bar.sell(2)];
     asked = [];
 });
@@ -59,6 +60,21 @@ it('says that the rest is to be paid when another device has taken the money, an
     expect(order.payment).toBe('PAYCARD');
     expect(TestBed.inject(alertService).Tell).toHaveBeenCalledOnce();
     expect(TestBed.inject(toastService).ShowAlert).not.toHaveBeenCalled();
+});
+
+it.each([
+    ['cancelled it', '5,00€', reject],
+    ['taken something off', '8,00€', (order: Ticket) => takeBack(order, order.products[1])],
+    ['left it alone', null, () => undefined],
+])('says what an order on a copy came to when others have %s before it was paid', async (_, total, change) => {
+    const { order, copy } = await edited();
+    copy.CartAdd(copy.ToCart(beer, []), copy.ToCart(tapa, []));
+    change(order);
+    const { tap } = await open(copy);
+    await tap('ticketedit-paycard-button');
+    const { Tell } = TestBed.inject(alertService);
+    if (total) expect(Tell).toHaveBeenCalledExactlyOnceWith('La comanda ha cambiado', expect.stringContaining(total));
+    else expect(Tell).not.toHaveBeenCalled();
 });
 
 it('closing drops a new order only when the person agrees', async () => {
