@@ -313,9 +313,10 @@ describe('the kitchen gets the slip of a guest', () => {
             update('TICKET', objid, { status: 'PR' }),
         );
         expect(guest.rows.get(`TICKET${objid}`)!.status).toBe('PR');
-        // What staff have put onto it stays ordered.
+        // What staff have put onto it stays ordered, and is not the guest's to take back.
         const { ticket: own } = await stored('TICKETPRODUCT', bar.waiter.idOf(coffee));
-        expect([own === objid, (await stored('TICKET', own as string)).status]).toEqual([false, 'AC']);
+        expect(own).not.toBe(objid);
+        expect(await stored('TICKET', own as string)).toMatchObject({ status: 'AC', session: null });
         expect(slips()).toHaveLength(count);
 
         const answer = await payOnline(objid);

@@ -69,7 +69,9 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
 function partOff(ticket: Ticket, { store }: Services): Ticket | null {
     const late = new Set(lateUnits(store.get('TICKET', ticket.objid), store).map(({ objid }) => objid));
     if (!late.size) return null;
-    const { place, qrcode, session, taxrate, data } = ticket;
+    const { place, qrcode, taxrate, data } = ticket;
+    // What staff had put onto an order is not its guest's to take back.
+    const session = ticket.status === 'PR' ? null : ticket.session;
     const part = new Ticket(null, data);
     part.status = 'AC';
     // Of what its guest has added, those who prepare it may not have heard yet. Beside known units it is told at once.

@@ -300,6 +300,8 @@ it.each([
     staff.pay(prepared, 'PAYCARD');
     await bar.send(prepared);
     staff.reopen(prepared);
+    // Its slip may still wait for the printer: other devices have to know that it is being prepared.
+    expect(prepared.printed).toBe(true);
     await bar.send(prepared);
     await quiet();
     expect(told('cocina', 'Merluza')).toBe(1);

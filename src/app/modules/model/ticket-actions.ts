@@ -171,6 +171,8 @@ export function reopen(ticket: Ticket): void {
     }
     if (ticket.invoice) ticket.invoice = null;
     ticket.invceac = null;
+    // Others would take it for one that nobody prepares yet, while its slip still waits for its printer.
+    if (ticket.istold) ticket.printed = true;
     openAgain(ticket, ['RD', 'PP', 'PD']);
     ticket.Reckon();
 }
