@@ -78,7 +78,7 @@ describe('typed on a keyboard', () => {
         await price.tap();
         await expect.poll(() => price.getAttribute('inputmode')).toBe('numeric');
         await price.press('5');
-        await expect.poll(() => controls.amount('Precio')).toBe('85.05');
+        await expect.poll(() => controls.amount('Precio')).toBe('0.05');
     });
 });
 

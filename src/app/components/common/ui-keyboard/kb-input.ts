@@ -112,6 +112,7 @@ export class KbInput extends KbField implements OnChanges, OnInit {
         event.preventDefault();
         const text = withPoint((event.clipboardData?.getData('text') ?? '').replace(/[\s€]/g, ''));
         if (this.readonly || this.isDisabled || !/^\d{1,9}(\.\d{1,2})?$/.test(text)) return;
+        this._isFresh = false;
         this._cents.set(null);
         this._Set(String(Number(text)));
     }
