@@ -97,6 +97,7 @@ export class Grid<Row extends object> {
     private readonly _api: GridApi<Row>;
     private _rows: readonly Row[] = [];
     private _fills = 0;
+    private _filled = Promise.resolve();
 
     constructor(
         element: HTMLElement,
@@ -123,8 +124,12 @@ export class Grid<Row extends object> {
         });
     }
 
+    Fill(rows: readonly Row[]): void {
+        this._filled = this._fill(rows);
+    }
+
     /** Sorting, filters and page stay as they are when the same list comes again. What stands above is drawn first. */
-    async Fill(rows: readonly Row[]): Promise<void> {
+    private async _fill(rows: readonly Row[]): Promise<void> {
         const fill = ++this._fills;
         await nextTurn();
         if (fill !== this._fills) return;
@@ -150,7 +155,9 @@ export class Grid<Row extends object> {
         if (node) this._api.refreshCells({ rowNodes: [node], force: true });
     }
 
-    Export(name: string): void {
+    /** The whole list, also when its end is still on its way. */
+    async Export(name: string): Promise<void> {
+        await this._filled;
         this._api.exportDataAsCsv({
             fileName: `${name}.csv`,
             columnSeparator: ';',

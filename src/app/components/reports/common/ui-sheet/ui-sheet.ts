@@ -43,7 +43,7 @@ export class UiSheet<Row extends object> extends languageSupport implements OnIn
 
     ngOnChanges({ rows }: SimpleChanges): void {
         if (this._grid && this._fields !== this._grid.Fields) void this._open();
-        else if (rows) void this._grid?.Fill(this.rows);
+        else if (rows) this._grid?.Fill(this.rows);
     }
 
     ngOnDestroy(): void {
@@ -56,8 +56,8 @@ export class UiSheet<Row extends object> extends languageSupport implements OnIn
         this._grid?.Update(row);
     }
 
-    Export(name: string): void {
-        this._grid?.Export(name);
+    async Export(name: string): Promise<void> {
+        await this._grid?.Export(name);
     }
 
     private get _fields(): string {
@@ -77,6 +77,6 @@ export class UiSheet<Row extends object> extends languageSupport implements OnIn
             tr: key => this.tr(key),
             language: this.language,
         });
-        void this._grid.Fill(this.rows);
+        this._grid.Fill(this.rows);
     }
 }
