@@ -11,7 +11,7 @@ import {
 import { nextTurn } from '../../../modules/store/time-slice';
 
 /** So long may cards hold the page before it paints and answers taps again. */
-const TURN_MS = 12;
+const TURN_MS = 8;
 
 /** Shares the page's time among all lists that are being drawn. */
 @Injectable({ providedIn: 'root' })
