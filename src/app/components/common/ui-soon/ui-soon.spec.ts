@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
 import { UiSoon } from './ui-soon';
 
-const CARD_MS = 5;
+const CARD_MS = 3;
 
 @Component({
     imports: [UiSoon],
