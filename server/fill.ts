@@ -1,9 +1,10 @@
 import { copyFileSync, readdirSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { demoVenue } from '../demo/demo-venue';
 import { hashCode, passwordCode, randomPassword } from './accounts/passwords';
 import type { Services } from './answer';
 import type { DataFolder } from './folder';
+import { fromHome } from './home';
 import { readSandbox } from './sandbox';
 import { markDemo } from './store/demo-venues';
 import { plant } from './store/seed';
@@ -39,6 +40,6 @@ export async function fillWithDemo({ store, site, sessions, books, numbers }: Se
 }
 
 function copyPictures(folder: DataFolder): void {
-    const pictures = resolve('demo/pictures');
+    const pictures = fromHome('demo/pictures');
     for (const name of readdirSync(pictures)) copyFileSync(join(pictures, name), folder.path('upload', name));
 }

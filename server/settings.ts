@@ -1,4 +1,5 @@
 import { resolve } from 'node:path';
+import { fromHome } from './home';
 
 export interface Settings {
     port: number;
@@ -33,7 +34,7 @@ export function settingsFrom(env: NodeJS.ProcessEnv): Settings {
         port: Number(env.PORT ?? 8080),
         host: env.HOST ?? '127.0.0.1',
         dataDir: resolve(env.DATA_DIR ?? 'data'),
-        appDir: resolve('dist/app'),
+        appDir: fromHome('dist/app'),
         publicUrl,
         demoPassword: env.DEMO_PASSWORD ?? null,
         demoVenue: true,

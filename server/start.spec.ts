@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { settingsFrom } from './settings';
 import { remedyFor } from './start-fault';
 import { serve } from './testing/serve';
 
@@ -39,4 +40,15 @@ it('leaves the data of a newer version as they are', async () => {
     db.pragma('user_version = 1000');
     db.close();
     expect(await remedy()).toContain('Start that version again');
+});
+
+it('finds the application from whatever folder it is started', () => {
+    const home = process.cwd();
+    process.chdir(dataDir);
+    try {
+        expect(settingsFrom({}).appDir).toBe(join(home, 'dist/app'));
+        expect(settingsFrom({}).dataDir).toBe(join(process.cwd(), 'data'));
+    } finally {
+        process.chdir(home);
+    }
 });

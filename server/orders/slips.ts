@@ -1,6 +1,5 @@
 import { TicketFlags } from '@wire/flags';
 import { readFileSync } from 'node:fs';
-import { resolve } from 'node:path';
 import { awaitsPayment, slipBlocks, slipHead, slipMarkup } from '../../src/app/modules/model/order-slip';
 import type { PlacePrint } from '../../src/app/modules/model/place-print';
 import {
@@ -13,6 +12,7 @@ import {
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
 import type { Services } from '../answer';
+import { fromHome } from '../home';
 import { serviceOf } from '../printing/print-service';
 import { spoolPage } from '../printing/spool';
 import { forgetNewUnits, newUnits, ticketsToPrint } from '../store/new-units';
@@ -92,7 +92,7 @@ const assets = new Map<string, string>();
 
 function asset(name: string): string {
     let text = assets.get(name);
-    if (text === undefined) assets.set(name, (text = readFileSync(resolve('public/assets', name), 'utf8')));
+    if (text === undefined) assets.set(name, (text = readFileSync(fromHome('public/assets', name), 'utf8')));
     return text;
 }
 

@@ -1,5 +1,6 @@
 import { build } from 'esbuild';
 import { spawn, type ChildProcess } from 'node:child_process';
+import { tmpdir } from 'node:os';
 import { resolve } from 'node:path';
 import { Device, PASSWORD } from './serve';
 
@@ -23,7 +24,9 @@ export async function childServer(): Promise<Start> {
 
 async function start(program: string, dataDir: string, settings: Readonly<Record<string, string>>): Promise<Child> {
     const env = { ...process.env, PORT: '0', DATA_DIR: dataDir, DEMO_PASSWORD: PASSWORD, ...settings };
-    const child = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] });
+    // Started from elsewhere, as services are.
+    const cwd = tmpdir();
+    const child = spawn(process.execPath, [program], { cwd, env, stdio: ['ignore', 'pipe', 'inherit'] });
     for await (const text of child.stdout.iterator({ destroyOnReturn: false })) {
         const [, url] = /open at (\S+)/.exec(String(text)) ?? [];
         if (!url) continue;

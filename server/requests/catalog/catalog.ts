@@ -1,12 +1,12 @@
 import { ErrorCode } from '@wire/errors';
 import { readFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
 import { bare, Raw, Refusal, type Handler, type PlaceCall } from '../../answer';
 import { UPLOAD_MS } from '../../body';
 import { CatalogueImport, readCatalogue } from '../../catalogue/import-file';
 import { SHARED_CATALOGUE } from '../../catalogue/shared';
 import { typeOf } from '../../files';
 import { isFileName } from '../../folder';
+import { fromHome } from '../../home';
 import { record, text } from '../../input';
 
 export const catalog: Handler = () => bare(SHARED_CATALOGUE);
@@ -14,7 +14,7 @@ export const catalog: Handler = () => bare(SHARED_CATALOGUE);
 /** A picture of the shared catalogue. */
 export const image: Handler = async ({ name }) => {
     const type = isFileName(name) ? typeOf(name) : null;
-    const content = type && (await readFile(join(resolve('demo/pictures'), name)).catch(() => null));
+    const content = type && (await readFile(fromHome('demo/pictures', name)).catch(() => null));
     if (!type || !content) return new Raw('text/plain', '', 404);
     return new Raw(type, content, 200, { 'cache-control': 'public, max-age=86400' });
 };
