@@ -258,6 +258,16 @@ it.each(['before the restart', 'before anybody looks after its slip', 'while its
     },
 );
 
+it('prints what is ordered on a screen that was left open overnight, as an order of now', async () => {
+    const cart = bar.order(sell('Merluza', 'KIT'));
+    vi.setSystemTime(Date.now() + 9 * 3_600_000);
+    const order = staff.placeOrder(cart);
+    await bar.send(order);
+    await quiet();
+    expect([told('cocina', 'Merluza'), order.IsRecent]).toEqual([1, true]);
+    vi.useRealTimers();
+});
+
 it('says which orders have waited too long for a printer', async () => {
     failures = 1;
     await placed(sell('Merluza', 'KIT'));
@@ -338,13 +348,20 @@ it.each(EVENINGS)(
                 ticket.place!.AddCart(copy);
                 copy.isopen = true;
                 const [first] = copy.products.filter(({ status }) => status === 'AC');
-                if (first && dice.Chance(0.6)) {
-                    copy.CartDel(first);
-                    served.delete(first.CopyOf as TicketProduct);
-                }
+                if (first && dice.Chance(0.6)) copy.CartDel(first);
                 if (dice.Chance(0.6)) copy.CartAdd(copy.ToCart(dice.Pick(Object.values(products)), []));
                 if (dice.Chance(0.2)) staff.dropOrder(copy);
                 else staff.placeOrder(copy);
+            },
+            // A served dish was entered by mistake.
+            ticket => {
+                const copy = ticket.Copy();
+                const mistake = copy.products.find(({ CopyOf, status }) => {
+                    return status === 'AC' && served.has(CopyOf as TicketProduct);
+                });
+                if (!mistake || ticket.IsPaid) return;
+                copy.CartDel(mistake);
+                staff.placeOrder(copy);
             },
             ticket => staff.reject(ticket),
             ticket => staff.pay(ticket, 'PAYCASH'),

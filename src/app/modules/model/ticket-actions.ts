@@ -38,6 +38,8 @@ function askRefund(ticket: Ticket): void {
  */
 export function placeOrder(cart: Ticket): Ticket {
     const ticket = cart.CopyOf ? applyCopy(cart) : cart;
+    // Its screen may have been open since yesterday.
+    if (ticket.ToInsert) ticket.created = null;
     if (ticket.IsEmpty) ticket.DoCancel();
     // Another device has taken the money meanwhile: the server makes an order of its own of what came on top.
     else if (ticket.IsPaid) askRefund(ticket);

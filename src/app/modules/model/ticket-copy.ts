@@ -45,7 +45,8 @@ export function applyCopy(copy: Ticket): Ticket {
     // What another device has been paid for meanwhile is to be given back.
     for (const item of removed) {
         item.status = item.EndStatus;
-        ticket.CartDel(item, false);
+        // Who prepared it would leave out the next one.
+        if (!item.IsServed) ticket.CartDel(item, false);
     }
     if (notes.length) ticket.comments = copy.comments;
 
