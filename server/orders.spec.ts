@@ -53,6 +53,20 @@ it('leaves the numbers of staff to their device, and gives them back to one that
     expect(bar.owner.all('PLACE')[0].tickets).toContain(reserved.objid);
 });
 
+it('names a number that stands on two sales, and keeps both', async () => {
+    const { waiter, place } = bar;
+    const number = { place, status: 'PD', series: 'S0badf00d', invceno: 'T00000001' };
+    const [one, two] = [insert('TICKET', number), insert('TICKET', number)];
+    const faults = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+    await waiter.sync(one);
+    await waiter.sync(update('TICKET', waiter.idOf(one), { ...number, comments: 'sin hielo' }));
+    expect(faults).not.toHaveBeenCalled();
+    await waiter.sync(two);
+    expect(faults.mock.calls).toEqual([[expect.stringContaining('S0badf00d T00000001')]]);
+    faults.mockRestore();
+    expect(waiter.rows.get(`TICKET${waiter.idOf(two)}`)).toMatchObject(number);
+});
+
 it('knows which of two hours it was that a signed record names in the night in which the clocks go back', async () => {
     const { waiter, place } = bar;
     const xml =

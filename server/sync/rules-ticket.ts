@@ -34,6 +34,7 @@ export const ticketRules: Rules = {
             next = { ...next, ...guestNumber(next, before, place, work) };
         }
         if (before && unchanged(before, next)) return next;
+        if (next.invceno && next.invceno !== before?.invceno) warnOfTwice(next, place, work);
         if (!before?.orderno) {
             const day = localTime(Date.now(), zoneOf(store, place)).slice(0, 10);
             next = { ...next, orderno: numbers.order(place, day) };
@@ -91,6 +92,16 @@ function guestNumber(values: Fields, before: Row | null, place: string, { number
     if (!letter || series !== GUEST_SERIES) throw new BadValue('no number of a guest');
     const last = numbers.last(place, series)[letter as InvoiceLetter] ?? 0;
     return Number(digits) === last + 1 ? {} : { invceno: numbers.take(place, series, letter as InvoiceLetter) };
+}
+
+/** Both sales stand, for their invoices have been handed out: whoever keeps the books has to know. */
+function warnOfTwice({ series, invceno }: Fields, place: string, { numbers, store }: Work): void {
+    const [, letter, digits] = /^([TRAF])(\d{8})$/.exec(invceno!) ?? [];
+    if (!letter || !series) return;
+    // A device counts upwards, so that few numbers have to be looked for.
+    if (Number(digits) > (numbers.last(place, series)[letter as InvoiceLetter] ?? 0)) return;
+    const [other] = store.find('TICKET', { place, series, invceno });
+    if (other) console.error(`[SYNC] ${series} ${invceno} stands on two sales: TICKET ${other.objid} has it already`);
 }
 
 /** Whether somebody sees the ticket who did not before, and so needs everything that belongs to it. */

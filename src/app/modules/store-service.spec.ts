@@ -191,6 +191,21 @@ describe('invoice numbers', () => {
         expect(store.GetLastTicket(place, 'A')).toEqual(last('R00000006'));
     });
 
+    it('gives no number again that a power cut has taken from the small store, or somebody who clears it', async () => {
+        store.GetLastTicket(place, 'A', 'T');
+        store.GetLastTicket(place, 'A', 'T');
+        store.SetLastTicket(place, 'A', { last: last('T00000002') });
+        device.small.values.clear();
+        expect(store.GetLastTicket(place, 'A', 'T')).toBe('T00000003');
+        device.small.values.clear();
+        const next = device.start();
+        await next.CountersRestored;
+        // The server has heard of the first one alone.
+        next.SetLastTicket(place, 'A', { T: 1, last: last('T00000001') });
+        expect(next.GetLastTicket(place, 'A')).toEqual(last('T00000002'));
+        expect(next.GetLastTicket(place, 'A', 'T')).toBe('T00000004');
+    });
+
     it('goes on counting while the disk refuses the counter', () => {
         device.small.quota = 0;
         expect(store.GetLastTicket(place, 'A', 'T')).toBe('T00000001');

@@ -97,10 +97,16 @@ export class storeService {
     private _token: string | null = null;
     /** What the server said last of its database. */
     private _restored: string | number | null = null;
+    /**
+     * Ends when the counters know the numbers of earlier runs, which a power cut may have taken from the small store. Whoever
+     * counts waits for it.
+     */
+    readonly CountersRestored: Promise<void>;
 
     constructor() {
         void this.Initialize();
         void this._changes.Claim();
+        this.CountersRestored = this._restoreCounters();
     }
 
     Initialize(): Promise<boolean> {
@@ -121,13 +127,12 @@ export class storeService {
     }
 
     /** The session that a logout without a network has left open on the server. */
-    GetPendingLogout(): string | null {
-        return this._small.getItem(LOGOUT);
+    GetPendingLogout(): Promise<string | null> {
+        return this._values._GetStorage<string>(LOGOUT);
     }
 
-    SetPendingLogout(session: string | null): void {
-        if (session) this._setSmall(LOGOUT, session);
-        else this._small.removeItem(LOGOUT);
+    async SetPendingLogout(session: string | null): Promise<void> {
+        await this._values._SetStorage(LOGOUT, session);
     }
 
     /** Answers whether the list is stored; most callers need not wait. */
@@ -332,9 +337,17 @@ export class storeService {
     }
 
     private _served({ objid }: PlaceReference, serial: string): ServedCounters {
-        const key = `${SERVED}${objid}_${serial}`;
+        return this._countersOf(`${SERVED}${objid}_${serial}`);
+    }
+
+    private async _restoreCounters(): Promise<void> {
+        const keys = (await this._values.Keys()).filter(key => key.startsWith(SERVED));
+        await Promise.all(keys.map(key => this._countersOf(key).Restore()));
+    }
+
+    private _countersOf(key: string): ServedCounters {
         let counters = this._counters.get(key);
-        if (!counters) this._counters.set(key, (counters = new ServedCounters(this._small, key)));
+        if (!counters) this._counters.set(key, (counters = new ServedCounters(this._small, this._values, key)));
         return counters;
     }
 

@@ -311,6 +311,7 @@ export class syncService implements OnDestroy {
         const answer = await this.DoRequest(path, params, null, showtoast, null, null, null, COUNTERS_LIMIT_MS).catch(
             () => null,
         );
+        await this._store.CountersRestored;
         if (!answer) {
             // An application that was installed anew would give its first numbers again.
             void firstValueFrom(this.OnRefreshCompleted).then(() => {

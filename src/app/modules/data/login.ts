@@ -62,7 +62,7 @@ export class Login {
             throw error;
         });
         if (answer.errorcode !== ErrorCode.Success) return false;
-        this._store.SetPendingLogout(null);
+        void this._store.SetPendingLogout(null);
         const session = String(answer['session']);
         if (!(await this._data.Start(session, this._access))) throw NO_ANSWER;
         if (remember) this._remember(session, username);
@@ -135,7 +135,7 @@ export class Login {
         // A request that the server still holds would be answered as that of a session that has expired.
         await this._sync.ResetStage();
         if (session) {
-            this._store.SetPendingLogout(session);
+            await this._store.SetPendingLogout(session);
             if (isUploaded) await this._endSession(session);
         }
         await this._data.Stop();
@@ -195,7 +195,7 @@ export class Login {
 
     /** A logout without a network has left its session open on the server. */
     private async _finishLogout(): Promise<void> {
-        const session = this._store.GetPendingLogout();
+        const session = await this._store.GetPendingLogout();
         if (session) await this._endSession(session);
     }
 
@@ -206,7 +206,7 @@ export class Login {
         const address = `${AppConstants.baseURL}${LOGOUT}?${query}`;
         try {
             await firstValueFrom(this._http.get(address, true, null, null, LOGOUT_LIMIT_MS));
-            this._store.SetPendingLogout(null);
+            await this._store.SetPendingLogout(null);
         } catch (error) {
             this._requests.LogFailure(LOGOUT, error);
         }

@@ -56,6 +56,7 @@ export class Numbering {
         );
         const created = await creation;
         if (!created?.invceno || !this._data.IsStaff) return created;
+        await this._store.CountersRestored;
         const isFree = ticket.place?.objid && this._store.ClaimTicket(ticket.place, serial, created.invceno);
         if (!isFree) return { ...created, series: null, invceno: null };
         return created;
@@ -63,6 +64,7 @@ export class Numbering {
 
     /** The next number of a series, which counts as used from now on; null when there is none to be had. */
     async NextInvoice(type: InvoiceLetter): Promise<string | null> {
+        await this._store.CountersRestored;
         const { place, serial } = this._data;
         if (this._data.IsStaff) {
             if (place?.objid) return this._store.GetLastTicket(place, serial, type);
@@ -76,6 +78,7 @@ export class Numbering {
 
     /** The invoice issued last in this series, to which the next fiscal document is chained. */
     async GetLastInvoice(): Promise<LastInvoice | null> {
+        await this._store.CountersRestored;
         const { place, serial } = this._data;
         if (this._data.IsStaff) return place?.objid ? this._store.GetLastTicket(place, serial) : null;
         const answer = await this._requests.AskOrTell(PREVIOUS, { params: { serial, place: place?.objid } });

@@ -1,25 +1,37 @@
 import { INVOICE_LETTERS, InvoiceLetter, invoiceNumber } from '@wire/invoice-numbers';
 import type { LastInvoice } from '../model/surroundings';
 import type { SmallStore } from './database';
-import { parse } from './key-values';
+import { KeyValues, parse } from './key-values';
 
 /** The last number used in each series. */
 export interface LastServed extends Record<InvoiceLetter, number> {
     last: LastInvoice | null;
+    /** How often these have been written. */
+    turn: number;
 }
 
 const isGiven = ({ invoice }: LastInvoice, served: LastServed): boolean =>
     Number(invoice.slice(1)) <= served[invoice.charAt(0) as InvoiceLetter];
 
-/** The invoice counters of one venue and device serial. Each step reads and writes at once: no number comes twice. */
+/**
+ * The invoice counters of one venue and device serial. Each step reads and writes at once: no number comes twice. Browsers
+ * write the small store to the disk seconds later, and a power cut would bring back numbers that stand on stored invoices:
+ * a copy goes to the database, where it is safe before the invoice itself is.
+ */
 export class ServedCounters {
-    /** What a full disk refused, which holds until the page ends. */
-    private _unwritten: LastServed | null = null;
+    /** Holds when a full disk refuses the counters, or somebody clears the browser's data. */
+    private _known: LastServed = { T: 0, R: 0, A: 0, F: 0, last: null, turn: 0 };
 
     constructor(
         private readonly _store: SmallStore,
+        private readonly _values: KeyValues,
         private readonly _key: string,
     ) {}
+
+    /** Takes over what an earlier run has left in the database. */
+    async Restore(): Promise<void> {
+        this._known = newest(this._known, await this._values._GetStorage<LastServed>(this._key));
+    }
 
     get Last(): LastInvoice | null {
         return this._read().last;
@@ -62,17 +74,27 @@ export class ServedCounters {
     }
 
     private _read(): LastServed {
-        if (this._unwritten) return this._unwritten;
-        return { T: 0, R: 0, A: 0, F: 0, last: null, ...parse<LastServed>(this._store.getItem(this._key)) };
+        return newest(this._known, parse<LastServed>(this._store.getItem(this._key)));
     }
 
     private _write(served: LastServed): void {
+        served.turn++;
+        this._known = served;
+        const text = JSON.stringify(served);
         try {
-            this._store.setItem(this._key, JSON.stringify(served));
-            this._unwritten = null;
+            this._store.setItem(this._key, text);
         } catch (error) {
             console.error(`[DEVICE TICKET] could not write '${this._key}'`, error);
-            this._unwritten = served;
         }
+        // Waits for no other write: the invoice that follows must not reach the disk before its number.
+        void this._values.Write(this._key, [[this._key, text]], 'strict');
     }
+}
+
+/** No counter falls, and the chain is as whoever has written last knows it: other pages of the browser count here too. */
+function newest(known: LastServed, stored: Partial<LastServed> | null): LastServed {
+    if (!stored) return { ...known };
+    const served = (stored.turn ?? 0) < known.turn ? { ...known } : { ...known, ...stored };
+    for (const letter of INVOICE_LETTERS) served[letter] = Math.max(known[letter], stored[letter] ?? 0);
+    return served;
 }

@@ -21,6 +21,8 @@ export class TestDevice {
     /** The short messages that its user has seen. */
     readonly messages: string[] = [];
     private _power = new AbortController();
+    /** What the small store held when the run began: browsers write to the disk seconds later. */
+    private _written = new Map<string, string>();
     private _run: Run | null = null;
 
     constructor(
@@ -39,6 +41,7 @@ export class TestDevice {
 
     Start(): Run {
         const { signal } = (this._power = new AbortController());
+        this._written = new Map(this.small.values);
         const send: Transport = async (input, init) => {
             signal.throwIfAborted();
             return this._transport(input, { ...init, signal: AbortSignal.any([signal, init?.signal ?? signal]) });
@@ -77,9 +80,14 @@ export class TestDevice {
         return this._run;
     }
 
-    /** Ends the run as a dead battery does: nothing that it still does reaches the disk or the network. */
+    /**
+     * Ends the run as a dead battery does: nothing that it still does reaches the disk or the network, and what the browser
+     * had not written yet is gone.
+     */
     Crash(): void {
         this._power.abort();
+        this.small.values.clear();
+        for (const [key, text] of this._written) this.small.values.set(key, text);
         this._run?.injector.destroy();
         this._run = null;
     }
