@@ -112,8 +112,9 @@ function setInputs<T>(screen: ComponentRef<T>, inputs: Partial<T>): void {
 function selected(objects: TestSurroundings, rows: Rows, inputs: { place?: Place; user?: User }) {
     const person = rows.find(({ table }) => table === 'USER');
     const user = inputs.user ?? (person ? objects.Get<User>('USER', person.objid) : null);
-    // Only the tick on which objects tell what changed comes by itself.
-    Object.assign(objects.Clock, { OnOneSecondTick: NEVER, OnTenSecondTick: NEVER, OnOneMinuteTick: NEVER });
+    // Only the tick on which objects tell what changed comes by itself, and what a test gives the clock.
+    const still = { OnOneSecondTick: NEVER, OnTenSecondTick: NEVER, OnOneMinuteTick: NEVER };
+    Object.assign(objects.Clock, { ...still, ...objects.Clock });
     const known = Object.assign(objects, { user, place: inputs.place ?? objects.place });
     return quiet<Omit<dataService, keyof typeof known>, typeof known>(known);
 }

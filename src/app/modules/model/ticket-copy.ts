@@ -50,7 +50,7 @@ export function applyCopy(copy: Ticket): Ticket {
     }
     if (notes.length) ticket.comments = copy.comments;
 
-    ticket.Reckon();
+    ticket.Reckon(copy);
     for (const { applied, units } of repriced) {
         const unit = ticket.products.find(item => units.some(other => other === item || other.CopyOf === item));
         if (unit?.offer?.offer !== applied.offer) continue;
@@ -61,6 +61,6 @@ export function applyCopy(copy: Ticket): Ticket {
         const own = ticket.extras.find(applied => applied.IsValid && applied.extra === extra);
         if (own && own.status !== status) own.status = status;
     }
-    ticket.Reckon();
+    ticket.Reckon(copy);
     return ticket;
 }

@@ -363,3 +363,32 @@ it('whatever is returned, refunded, opened again and added: what was taken, less
         expect([toCents(taken), ticket.price, ticket.IsCancelled], `night ${night}`).toEqual([0, 0, true]);
     }
 });
+
+describe('an order of an offer whose hours are over', () => {
+    let order: Ticket;
+    let [beer, tapa]: Product[] = [];
+
+    beforeEach(async () => {
+        [beer, tapa] = [bar.sell(3), bar.sell(2.5)];
+        const offer = bar.offer(5, [beer], [tapa]);
+        order = waiter.placeOrder(bar.order(beer, tapa, tapa));
+        await bar.send(order);
+        offer.Data = { allday: false };
+    });
+
+    it.each<[what: string, act: () => readonly Ticket[], sums: number[]]>([
+        ['is moved to the bar', () => (waiter.moveTo(order, null), [order]), [7.5]],
+        ['is split', () => [order, waiter.split(order, ...order.products.filter(({ offer }) => offer))!], [2.5, 5]],
+        ['gets something more', () => (waiter.add(order, order.ToCart(beer, [])), [order]), [10.5]],
+        ['loses what is in no offer', () => (waiter.takeBack(order, order.products[2]), [order]), [5]],
+    ])('costs what was agreed when it %s', (_, act, sums) => {
+        expect(act().map(({ price }) => price)).toEqual(sums);
+    });
+
+    it('costs what was agreed when it is changed on a copy, while what is new there has its own price', () => {
+        const copy = order.Copy();
+        copy.isopen = true;
+        copy.CartAdd(...[beer, tapa].map(product => copy.ToCart(product, [])));
+        expect([copy.price, applyCopy(copy).price]).toEqual([13, 13]);
+    });
+});

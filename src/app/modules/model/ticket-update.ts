@@ -2,6 +2,7 @@ import type { Extra } from './extra';
 import type { Offer } from './offer';
 import { OfferMatcher, PricedItem, priced } from './offer-matcher';
 import { sumCents, toCents } from './price-parts';
+import type { Place } from './place';
 import type { Ticket } from './ticket';
 import { TicketExtra } from './ticket-extra';
 import { TicketOffer } from './ticket-offer';
@@ -10,6 +11,12 @@ import type { TicketProduct } from './ticket-product';
 interface Choice {
     readonly offer: Offer;
     readonly applied: readonly TicketProduct[];
+}
+
+/** The offers and supplements that could be had at a moment. */
+export interface Terms {
+    readonly offers: readonly Offer[];
+    readonly extras: readonly Extra[];
 }
 
 /** Rows that one save has written may name seconds that follow each other. */
@@ -26,6 +33,11 @@ function isSuccessor({ name, created }: Extra, old: Extra): boolean {
 
 /** Works out the offers and supplements of a ticket, what each of them costs, and the ticket's total. */
 export class TicketUpdate {
+    /** What the ticket's offers and supplements were chosen from last. */
+    Terms: Terms | null = null;
+    /** What it has was ordered with it, and stays when its hours are over. */
+    IsOrdered = false;
+
     constructor(private readonly _ticket: Ticket) {}
 
     OnUpdate(): void {
@@ -33,13 +45,14 @@ export class TicketUpdate {
         if (ticket.place) {
             // What is paid keeps the offers that it was paid with.
             const isChosen = ticket.isopen && !ticket.IsPaid;
-            if (isChosen) this._ApplyOffers(ticket.place.offers);
+            const terms = isChosen ? this._ChooseTerms(ticket.place) : null;
+            if (terms) this._ApplyOffers(terms.offers);
             this.ChargeUnits();
             for (const offer of ticket.offers) {
                 offer.charge = offer.ChargePrice;
                 offer.refund = offer.RefundPrice;
             }
-            if (isChosen) this._ApplyExtras(ticket.place.extras);
+            if (terms) this._ApplyExtras(terms.extras);
             for (const extra of ticket.extras) {
                 extra.charge = extra.ChargePrice;
                 extra.refund = extra.RefundPrice;
@@ -48,9 +61,15 @@ export class TicketUpdate {
         this._SumUp();
     }
 
+    private _ChooseTerms({ offers, extras }: Place): Terms {
+        if (this._ticket.isagreed && this.Terms) return this.Terms;
+        const isActive = ({ IsActive }: Offer | Extra) => IsActive;
+        return (this.Terms = { offers: offers.filter(isActive), extras: extras.filter(isActive) });
+    }
+
     /** Which offers these units make up: again and again the one that saves the customer most. */
     private _ChooseOffers(offers: readonly Offer[], units: readonly TicketProduct[]): Choice[] {
-        const matchers = offers.filter(offer => offer.IsActive).map(offer => new OfferMatcher(offer));
+        const matchers = offers.map(offer => new OfferMatcher(offer));
         const chosen: Choice[] = [];
         let items: PricedItem<TicketProduct>[] = priced(units);
         for (;;) {
@@ -76,8 +95,8 @@ export class TicketUpdate {
         for (const holder of unused) {
             const { offer, products } = holder;
             // What was ordered keeps its offer when that is saved anew, which takes in other records of the products.
-            const isKept = offer?.status === 'DE' && products.length && products.every(({ status }) => status === 'AC');
-            if (!isKept) continue;
+            const isKept = offer?.status === 'DE' || (this._WasOrdered(holder) && !offers.includes(offer!));
+            if (!isKept || !products.length || products.some(({ status }) => status !== 'AC')) continue;
             unused.delete(holder);
             for (const item of products) belongs.set(item, holder);
         }
@@ -90,6 +109,10 @@ export class TicketUpdate {
         // A unit that is gone would take a share of the offer's price with it.
         for (const item of ticket.products) item.offer = belongs.get(item) ?? null;
         for (const applied of unused) applied.status = 'DE';
+    }
+
+    private _WasOrdered(applied: TicketOffer | TicketExtra): boolean {
+        return this.IsOrdered || applied.CopyOf !== null;
     }
 
     ChargeUnits(): void {
@@ -121,14 +144,16 @@ export class TicketUpdate {
     private _ApplyExtras(extras: readonly Extra[]): void {
         const ticket = this._ticket;
         const applied = ticket.extras.filter(({ IsValid }) => IsValid);
-        const kept = applied.filter(({ extra }) => extra?.status === 'DE' && extra.ApplyToTicket(ticket));
+        const isKept = (known: TicketExtra) =>
+            known.extra?.status === 'DE' || (this._WasOrdered(known) && !extras.includes(known.extra!));
+        const kept = applied.filter(known => isKept(known) && known.extra?.ApplyToTicket(ticket));
         const unused = new Set(applied.filter(known => !kept.includes(known)));
-        const isKept = (extra: Extra) => kept.some(known => isSuccessor(extra, known.extra!));
+        const isCharged = (extra: Extra) => kept.some(known => isSuccessor(extra, known.extra!));
         for (const extra of extras) {
-            if (!extra.IsActive || !extra.ApplyToTicket(ticket)) continue;
+            if (!extra.ApplyToTicket(ticket)) continue;
             const known = [...unused].find(known => known.extra === extra);
             if (known) unused.delete(known);
-            else if (!isKept(extra)) this._AddExtra(extra);
+            else if (!isCharged(extra)) this._AddExtra(extra);
         }
         for (const known of unused) known.status = 'DE';
     }

@@ -275,12 +275,18 @@ export class Ticket extends TicketRecords {
         if (!this.data.Clock.Enable) this._EmitRefresh();
     }
 
-    /** Chooses offers and supplements anew for what is on the ticket now, as an open editor does. */
-    Reckon(): void {
-        const wasOpen = this.isopen;
-        this.isopen = true;
+    /**
+     * Chooses offers and supplements anew for what is on the ticket now, as an open editor does: of those that can be had
+     * now, or of those with which `copy` was agreed.
+     */
+    Reckon(copy: Ticket | null = null): void {
+        const { isopen, isagreed } = this;
+        this._update.IsOrdered = this.isopen = true;
+        this.isagreed = copy !== null;
+        if (copy) this._update.Terms = copy._update.Terms;
         this.DoUpdate();
-        this.isopen = wasOpen;
+        this._update.IsOrdered = false;
+        Object.assign(this, { isopen, isagreed });
     }
 
     /** The marks that tell what became of all units, and what the status means for supplements. */

@@ -33,8 +33,11 @@ export class cartSending {
         return this._once(cart, () => this._drop(cart, leave));
     }
 
-    /** The money is asked for first: until then nothing may change. */
+    /** The money is asked for first: until the order has left, nothing may change. */
     private async _send(cart: Ticket, payment: PaymentCode | null, leave: Leave): Promise<void> {
+        // The dialog names the sum of this moment. Where none opens, what the screen shows was asked for already.
+        if (payment === 'PAYCASH' && cart.place?.CashModal) cart.DoUpdate();
+        cart.isagreed = true;
         const cash = payment === 'PAYCASH' ? await this._cash.Ask(cart) : {};
         if (!cash) return;
         const asked = cart.price;
@@ -70,6 +73,7 @@ export class cartSending {
         try {
             await work();
         } finally {
+            cart.isagreed = false;
             // What is still in the cart can be sent after all.
             if (cart.place?.cart.includes(cart)) this.Leaving.set(null);
         }

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { Subject } from 'rxjs';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { alertService } from '../../../../modules/common/alert-service';
 import { overlayService } from '../../../../modules/common/overlay-service';
 import { toastService } from '../../../../modules/common/toast-service';
@@ -197,4 +198,68 @@ it('an edited order that was emptied is cancelled itself', async () => {
     await tap('tabselect-cancel-footer');
     expect([order.status, bar.place.cart.includes(copy)]).toEqual(['DE', false]);
     expect(bar.data.Get<QrCode>('QRCODE', '1').tickets).not.toContain(copy);
+});
+
+describe('an offer that begins or ends while its order is in the editor', () => {
+    const [before, after] = [new Date(2027, 0, 4, 8, 14, 50), new Date(2027, 0, 4, 8, 15, 1)];
+
+    /** Breakfast costs 3.50 in place of 3.80 while it is offered. */
+    async function breakfast(ini: string, end: string) {
+        vi.useFakeTimers({ now: before, toFake: ['Date'] });
+        onTestFinished(() => void vi.useRealTimers());
+        const seconds = new Subject<void>();
+        Object.assign(bar.data.Clock, { OnOneSecondTick: seconds });
+        const [coffee, toast] = [sell('Café', 1.8), sell('Tostada', 2)];
+        const offer = bar.offer(3.5, [coffee], [toast]);
+        const hours = { offer: offer.objid, status: 'AC', weekdays: '1111111', ini, end };
+        bar.data.Apply(
+            { table: 'OFFERPERIOD', objid: '900', ...hours },
+            { table: 'OFFER', objid: offer.objid!, allday: '0', status: 'AC', price: '3.50', periods: ['900'] },
+        );
+        bar.place.SetConfigOption('optionCreditCard', true);
+        const opened = await open();
+        opened.ticket.CartAdd(...[coffee, toast].map(product => opened.ticket.ToCart(product, [])));
+        await opened.settle();
+        const turn = async () => {
+            vi.setSystemTime(after);
+            seconds.next();
+            await opened.settle();
+        };
+        return { ...opened, turn };
+    }
+
+    it.each([
+        ['ends', '07:00', '08:14', '3,50€', '3,80€'],
+        ['begins', '08:15', '10:00', '3,80€', '3,50€'],
+    ])('changes the sum on the screen when it %s', async (_, ini, end, one, other) => {
+        const { footer, turn } = await breakfast(ini, end);
+        expect(footer()).toEqual(['2', one]);
+        await turn();
+        expect(footer()).toEqual(['2', other]);
+    });
+
+    it.each([
+        ['sent', 'prepare', '07:00', '08:14', 3.5],
+        ['paid by card', 'card', '07:00', '08:14', 3.5],
+        ['paid by card', 'card', '08:15', '10:00', 3.8],
+    ])('leaves an order at the sum that the screen showed when it was %s', async (_, button, ini, end, sum) => {
+        const { ticket, tap } = await breakfast(ini, end);
+        vi.setSystemTime(after);
+        await tap(`tabselect-${button}-footer`);
+        expect([ticket.status === 'PR', ticket.price, ticket.isagreed]).toEqual([false, sum, false]);
+        expect(TestBed.inject(alertService).Tell).not.toHaveBeenCalled();
+    });
+
+    it('is asked for and taken at one sum, however long the dialog is open', async () => {
+        const { ticket, tap, turn, Ask } = await breakfast('07:00', '08:14');
+        bar.place.SetConfigOption('optionCashModal', true);
+        Ask.mockImplementation(async () => {
+            const asked = ticket.price;
+            await turn();
+            expect([asked, ticket.price]).toEqual([3.5, 3.5]);
+            return { amount: 3.5 };
+        });
+        await tap('tabselect-cash-footer');
+        expect([ticket.IsPaid, ticket.price, ticket.given]).toEqual([true, 3.5, 3.5]);
+    });
 });

@@ -15,6 +15,7 @@ import { GenericUtils } from '../../../../modules/common/generic-utils';
 import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../modules/common/overlay-service';
 import { IonMenuButton } from '../../../../modules/common/toolkit';
+import { dataService } from '../../../../modules/data-service';
 import { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';
 import { ProductSelect } from '../../../../modules/model/product-select';
@@ -30,6 +31,7 @@ import { ProductMenu } from '../../product/menu/product-menu';
 import { UiWayBack } from '../../product/menu/ui-way-back';
 import { askAmount } from '../../product/ui-amount-modal/ask-amount';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
+import { newMinutes } from '../new-minutes';
 import { UiTicketFooter } from '../ui-ticket-footer/ui-ticket-footer';
 
 /** So many cards fill the largest screen. Those behind them are made when somebody scrolls there. */
@@ -71,6 +73,16 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
     protected readonly normalize = GenericUtils.Normalize;
     protected readonly first = FIRST_CARDS;
     private readonly _dialogs = new OneAtATime();
+
+    constructor() {
+        super();
+        const minutes = newMinutes(inject(dataService).Clock);
+        this.FollowHeld(
+            () => this.ticket,
+            () => minutes,
+            ticket => ticket.DoUpdate(),
+        );
+    }
 
     /** Offers and supplements are worked out on an order that somebody works on. */
     ngOnChanges({ ticket }: SimpleChanges): void {

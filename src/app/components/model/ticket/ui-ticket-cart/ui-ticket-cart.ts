@@ -13,6 +13,7 @@ import { FormsModule } from '@angular/forms';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { OneAtATime } from '../../../../modules/common/one-at-a-time';
+import { dataService } from '../../../../modules/data-service';
 import { guestService } from '../../../../modules/guest/guest-service';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { viewService } from '../../../../modules/view-service';
@@ -20,6 +21,7 @@ import { IonIcon } from '../../../common/icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
 import { UiCartProduct } from '../../product/ui-cart-product/ui-cart-product';
+import { newMinutes } from '../../cart/new-minutes';
 import { UiCartExtra } from '../ui-cart-extra/ui-cart-extra';
 import { UiCartOffer } from '../ui-cart-offer/ui-cart-offer';
 
@@ -48,6 +50,12 @@ export class UiTicketCart extends languageSupport implements OnChanges {
 
     constructor() {
         super();
+        const minutes = newMinutes(inject(dataService).Clock);
+        this.FollowHeld(
+            () => this.ticket,
+            () => minutes,
+            ticket => ticket.DoUpdate(),
+        );
         this.FollowHeld(
             () => this.ticket,
             ticket => ticket.OnRefresh,
