@@ -11,7 +11,7 @@ import { plant } from './store/seed';
 
 /** Fills an empty data folder, so that the first person who opens the application finds a venue at work. */
 export async function fillWithDemo({ store, site, sessions, books, numbers }: Services): Promise<void> {
-    if (store.find('USER', {}).length > 0) return;
+    if (site.settings.demoVenue === null || store.find('USER', {}).length > 0) return;
     const { tables: all, owner, waiter } = demoVenue();
     const accounts = { USER: all.USER.filter(({ objid }) => objid === owner || objid === waiter) };
     const tables = site.settings.demoVenue ? all : accounts;

@@ -5,10 +5,12 @@ import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { Accounts } from './accounts/accounts';
+import { Postman } from './accounts/postman';
 import { Sessions } from './accounts/sessions';
 import { Afterwards } from './afterwards';
 import type { Services } from './answer';
 import { serveApplication } from './application';
+import { Backups, restoreBackup } from './backups';
 import { UPLOAD_MS } from './body';
 import { Books } from './books/books';
 import { answer } from './dispatch';
@@ -47,6 +49,7 @@ const CLOSING = 2000;
 export async function startServer(settings: Settings): Promise<Server> {
     mkdirSync(settings.dataDir, { recursive: true, mode: 0o700 });
     const letGo = holdFolder(settings.dataDir);
+    restoreBackup(settings.dataDir);
     const site = new Site(settings, new DataFolder(settings.dataDir));
     const store = new Store(join(settings.dataDir, 'zentabo.sqlite'));
     const sessions = new Sessions(store, new Logins(store));
@@ -99,10 +102,13 @@ export async function startServer(settings: Settings): Promise<Server> {
     printWaiting(services);
     for (const venue of venuesToSign(store)) signOrders(venue, services);
     const endHousekeeping = keepHouse(sessions);
+    const postman = new Postman(site);
+    const backups = settings.backups ? new Backups(settings.dataDir, store.db, settings.backups) : null;
     return {
         url: site.url,
         async close() {
             endHousekeeping();
+            await backups?.close();
             connections.stop();
             await maintenance.stop();
             // Browsers open connections ahead of need, and one on which nothing was ever asked counts as busy.
@@ -110,6 +116,7 @@ export async function startServer(settings: Settings): Promise<Server> {
             await app.close();
             clearTimeout(limit);
             await services.afterwards.finish();
+            await postman.close();
             sessions.close();
             store.close();
             letGo();

@@ -1,10 +1,20 @@
 import type { DataFolder } from './folder';
 import type { Settings } from './settings';
 
+export interface Mail {
+    readonly to: string;
+    readonly subject: string;
+    readonly text: string;
+    readonly link: string | null;
+    readonly date: string;
+}
+
 /** Where this server stands in the world: its addresses, its settings, its data folder. */
 export class Site {
     /** The address of the application, with a slash at its end. */
     url = '';
+    /** Told of each new mail. */
+    onMail = (): void => undefined;
 
     constructor(
         readonly settings: Settings,
@@ -23,9 +33,10 @@ export class Site {
         return this.url + path + (query ? `?${query}` : '');
     }
 
-    /** Leaves an e-mail in the outbox, where a person or a mail program finds it. */
+    /** Leaves an e-mail in the outbox, where the postman finds it, or a person. */
     mail(to: string, subject: string, text: string, link: string | null): void {
-        const mail = { to, subject, text, link, date: new Date().toISOString() };
+        const mail: Mail = { to, subject, text, link, date: new Date().toISOString() };
         this.folder.add('outbox', 'json', JSON.stringify(mail, null, 4));
+        this.onMail();
     }
 }

@@ -16,7 +16,7 @@ const remedy = async () => {
         () => null,
         (error: unknown) => error,
     );
-    return remedyFor(error, { port: 1, dataDir });
+    return remedyFor(error, { port: 1, host: '', dataDir });
 };
 
 it('leaves a folder to the server that works in it, until that one ends', async () => {
@@ -33,6 +33,28 @@ it.each([
 ])('says what to do about a database that holds %j', async (content, expected) => {
     writeFileSync(join(dataDir, 'zentabo.sqlite'), content);
     expect(await remedy()).toContain(expected);
+});
+
+it.each([
+    [{ PORT: 'abc' }, 'PORT=abc is no port'],
+    [{ PORT: '70000' }, 'PORT=70000 is no port'],
+    [{ PUBLIC_URL: 'bar.example.com' }, 'https://bar.example.com'],
+    [{ PUBLIC_URL: 'localhost:8080' }, 'is no web address'],
+    [{ SMTP_URL: 'mail.example.com' }, 'smtps://'],
+    [{ SMTP_URL: 'smtps://a:b@mail.example.com' }, 'MAIL_FROM'],
+    [{ PRINT_SERVER: 'ipp://localhost' }, 'its name alone'],
+    [{ BACKUPS: 'no' }, 'BACKUPS=no'],
+])('says what is wrong with the setting %j', (env, expected) => {
+    expect(() => settingsFrom(env)).toThrow(expected);
+});
+
+it.each([
+    [{ port: 80, host: '127.0.0.1' }, { code: 'EACCES', syscall: 'listen' }, 'above 1023'],
+    [{ port: 8080, host: '192.0.2.1' }, { code: 'EADDRNOTAVAIL', syscall: 'listen' }, 'has no address 192.0.2.1'],
+    [{ port: 8080, host: 'nowhere' }, { code: 'ENOTFOUND', syscall: 'getaddrinfo' }, 'has no address nowhere'],
+    [{ port: 8080, host: '' }, { code: 'ERR_DLOPEN_FAILED' }, 'npm ci'],
+])('says what to do where %j ends in %j', (where, error, expected) => {
+    expect(remedyFor(Object.assign(new Error(), error), { ...where, dataDir })).toContain(expected);
 });
 
 it('leaves the data of a newer version as they are', async () => {

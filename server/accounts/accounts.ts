@@ -9,7 +9,7 @@ import { hashCode, matches, passwordCode, randomPassword } from './passwords';
 import type { Sessions } from './sessions';
 
 const EMAIL = /^[^\s@<>"',;:]+@[^\s@<>"',;:]+\.[^\s@<>"',;:.]{2,}$/;
-const LINK_DAYS = 7;
+export const LINK_DAYS = 7;
 
 /** Accounts, their passwords, and the mails that prove an address. */
 export class Accounts {

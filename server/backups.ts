@@ -1,0 +1,69 @@
+import type { Database } from 'better-sqlite3';
+import { chmodSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+
+const MINUTE = 60_000;
+/** When the last guests have left. */
+const HOUR = 4;
+const NAME = /^zentabo-\d{4}-\d\d-\d\d\.sqlite$/;
+
+const twoDigits = (value: number): string => String(value).padStart(2, '0');
+const dayOf = (time: Date): string =>
+    [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-');
+
+/** Copies the database each night while everybody goes on, and keeps the last copies. */
+export class Backups {
+    private readonly _folder: string;
+    private readonly _timer: NodeJS.Timeout;
+    private _running: Promise<void> | null = null;
+
+    constructor(
+        dataDir: string,
+        private readonly _db: Database,
+        private readonly _kept: number,
+    ) {
+        this._folder = join(dataDir, 'backups');
+        this._timer = setInterval(() => this.look(new Date()), MINUTE);
+    }
+
+    /** Makes today's copy unless there is one. A machine that was off at night does so once it is on. */
+    look(now: Date): void {
+        const name = `zentabo-${dayOf(now)}.sqlite`;
+        if (this._running || now.getHours() < HOUR || existsSync(join(this._folder, name))) return;
+        this._running = this._copy(name)
+            .catch(error => console.error('[BACKUP] the database could not be copied', error))
+            .finally(() => (this._running = null));
+    }
+
+    async close(): Promise<void> {
+        clearInterval(this._timer);
+        await this._running;
+    }
+
+    private async _copy(name: string): Promise<void> {
+        mkdirSync(this._folder, { recursive: true, mode: 0o700 });
+        const part = join(this._folder, 'unfinished');
+        rmSync(part, { force: true });
+        await this._db.backup(part);
+        chmodSync(part, 0o600);
+        renameSync(part, join(this._folder, name));
+        const copies = readdirSync(this._folder).filter(file => NAME.test(file));
+        for (const old of copies.sort().slice(0, -this._kept)) rmSync(join(this._folder, old));
+    }
+}
+
+/**
+ * Takes a copy that somebody has put into the data folder as `restore.sqlite` for the database. The former one is kept
+ * beside it, with what it had not written into its file yet.
+ */
+export function restoreBackup(dataDir: string): void {
+    const given = join(dataDir, 'restore.sqlite');
+    if (!existsSync(given)) return;
+    const database = join(dataDir, 'zentabo.sqlite');
+    const former = join(dataDir, `before-restore-${Date.now()}.sqlite`);
+    for (const part of ['-wal', '-shm', '']) {
+        if (existsSync(database + part)) renameSync(database + part, former + part);
+    }
+    renameSync(given, database);
+    console.log(`[BACKUP] the database was restored; the former one is ${former}`);
+}
