@@ -133,3 +133,12 @@ it('a guest who orders for forty people at once lets the others wait for none of
     await guest.sync(...Array.from({ length: 1001 }, unit));
     expect(guest.last.errorcode).toBe(5);
 });
+
+it('a guest whose device sends its whole table leaves the number of that alone, whichever is free', async () => {
+    const { owner, table } = bar;
+    const [first, own] = [table(1), table(3)];
+    await owner.sync(update('QRCODE', first.objid, { ...first, status: 'DE' }));
+    await neighbour.sync(update('QRCODE', own.objid, { ...own, authorization: null }));
+    await owner.catchUp();
+    expect(table(3)?.objid).toBe(own.objid);
+});

@@ -52,7 +52,11 @@ export class Books {
     private _keep(changed: readonly Changed[], session: string | null): void {
         const tickets = changed.map(({ table, objid }) => this._store.ticketOf(table, objid));
         for (const id of new Set(tickets)) if (id) this._keepTicket(id, session);
-        const closings = new Set(changed.flatMap(change => this._closingsOf(change)));
+        // All parts of an order lie in the same periods.
+        const parts = new Map(
+            changed.map((change, at) => [change.table === 'TICKET' ? at : (tickets[at] ?? at), change]),
+        );
+        const closings = new Set([...parts.values()].flatMap(change => this._closingsOf(change)));
         for (const id of closings) this.count(this._store.get('AUDIT', id)!);
     }
 

@@ -19,8 +19,8 @@ export function takeGuestOrders(
     const orders = new Map<string, boolean>();
     for (const { table, objid, inserted } of changed) {
         const id = table === 'TICKET' ? null : store.ticketOf(table, objid);
-        const place = store.get('TICKET', id)?.place as string | undefined;
-        if (!id || !place || isStaff(caller.roleAt(place))) continue;
+        const place = id && store.venueOf('TICKET', id);
+        if (!place || isStaff(caller.roleAt(place))) continue;
         markUnchecked(store, id);
         if (inserted && table === 'TICKETPRODUCT') noteNewUnit(store, objid);
         orders.set(id, orders.get(id) || table !== 'TICKETINVOICE');

@@ -11,7 +11,7 @@ export function isSound({ table, before, values, venue }: Proposal, caller: Call
     return Object.entries(TABLES[table].fields).every(([name, { type, to }]) => {
         const id = values[name];
         if (type !== 'ref' || !id || id === before?.[name]) return true;
-        if (!store.get(to!, id)) return false;
+        if (!store.has(to!, id)) return false;
         switch (to) {
             case 'USER':
                 return id === caller.user || isInvited(table, id, values.email, caller, store);

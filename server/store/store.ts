@@ -24,6 +24,19 @@ export interface Change {
     readonly shared: boolean;
 }
 
+/** A row that has joined a list of its parent, or left it. */
+interface Move {
+    readonly list: string;
+    readonly objid: string;
+    readonly joins: boolean;
+}
+
+interface Parent {
+    readonly table: TableName;
+    readonly objid: string;
+    readonly moves: Move[];
+}
+
 type Hidden = Belonging & { uuid: string | null; maker: number | null; stamp: number };
 
 /** More rows than anybody writes between a backup and the day on which it is restored. */
@@ -44,6 +57,9 @@ export class Store {
     private readonly _floor: number;
     private _venues = new Set<string>();
     private _shared = false;
+    /** What has still to be written into the lists of each parent, and the parents in the order of that. */
+    private readonly _parents = new Map<string, Parent>();
+    private readonly _moved: string[] = [];
 
     constructor(path: string) {
         this.db = openDatabase(path);
@@ -95,14 +111,23 @@ export class Store {
     get(table: TableName, objid: string | null | undefined): Row | null {
         if (!objid) return null;
         const json = this.sql(`SELECT json FROM "${table}" WHERE objid = ?`).pluck().get(Number(objid));
-        return json ? (JSON.parse(json as string) as Row) : null;
+        return json ? this._read(json) : null;
+    }
+
+    has(table: TableName, objid: string): boolean {
+        return this._hidden(table, objid) !== undefined;
     }
 
     byUuid(table: TableName, uuid: string): Row | null {
-        const json = this.sql(`SELECT json FROM "${table}" WHERE uuid = ?`).pluck().get(uuid);
-        if (json) return JSON.parse(json as string) as Row;
-        const other = this.sql(`SELECT objid FROM alias WHERE tbl = ? AND uuid = ?`).pluck().get(table, uuid);
-        return other ? this.get(table, String(other)) : null;
+        return this.get(table, this.idOf(table, uuid));
+    }
+
+    /** The id of the row that a client's own identifier means, or null. */
+    idOf(table: TableName, uuid: string): string | null {
+        const id =
+            this.sql(`SELECT objid FROM "${table}" WHERE uuid = ?`).pluck().get(uuid) ??
+            this.sql(`SELECT objid FROM alias WHERE tbl = ? AND uuid = ?`).pluck().get(table, uuid);
+        return id ? String(id) : null;
     }
 
     /** Lets a client's own identifier mean a row that somebody else has made. */
@@ -128,7 +153,7 @@ export class Store {
         return this.sql(sql)
             .pluck()
             .all(...values)
-            .map(json => JSON.parse(json as string) as Row);
+            .map(json => this._read(json));
     }
 
     /** The venue that a row belongs to, or null. */
@@ -162,9 +187,14 @@ export class Store {
         this._shared = false;
         const result = this.db
             .transaction(() => {
-                const done = work();
-                this._setMeta('stamp', this._stamp);
-                return done;
+                try {
+                    const done = work();
+                    this._writeLists();
+                    this._setMeta('stamp', this._stamp);
+                    return done;
+                } finally {
+                    this._forgetMoves(0);
+                }
             })
             .immediate();
         const change = { venues: this._venues, shared: this._shared };
@@ -177,7 +207,13 @@ export class Store {
 
     /** Undoes what `work` has written when it throws, and nothing else of the request. */
     attempt<T>(work: () => T): T {
-        return this.db.transaction(work)();
+        const { length } = this._moved;
+        try {
+            return this.db.transaction(work)();
+        } catch (error) {
+            this._forgetMoves(length);
+            throw error;
+        }
     }
 
     /** Tells of every committed change; the result ends that. */
@@ -311,8 +347,8 @@ export class Store {
         for (const { parent, list, by } of LISTED_BY.get(row.table)!) {
             const [from, to] = [before?.[by] as string | null | undefined, row[by] as string | null];
             if (from === to) continue;
-            if (from) this._relist(parent, from, list, ids => ids.filter(id => id !== row.objid));
-            if (to) this._relist(parent, to, list, ids => [...ids.filter(id => id !== row.objid), row.objid]);
+            if (from) this._move(parent, from, { list, objid: row.objid, joins: false });
+            if (to) this._move(parent, to, { list, objid: row.objid, joins: true });
         }
     }
 
@@ -328,12 +364,43 @@ export class Store {
         });
     }
 
-    private _relist(parent: TableName, objid: string, list: string, change: (ids: string[]) => string[]): void {
-        if (LONG_LISTS.has(parent)) return this.touch(parent, objid);
-        const row = this.get(parent, objid);
-        if (!row) return;
-        const next = { ...row, [list]: change((row[list] as string[] | undefined) ?? []) };
-        this._save(renewed(next), { ...this._hidden(parent, objid)!, stamp: this._stamp }, false);
+    private _move(table: TableName, objid: string, move: Move): void {
+        if (LONG_LISTS.has(table)) return this.touch(table, objid);
+        const key = table + objid;
+        const parent = this._parents.get(key);
+        if (parent) parent.moves.push(move);
+        else this._parents.set(key, { table, objid, moves: [move] });
+        this._moved.push(key);
+    }
+
+    /** A parent is written once for all of its new children: everybody waits for that. */
+    private _writeLists(): void {
+        for (const { table, objid } of this._parents.values()) {
+            const row = this.get(table, objid);
+            if (row) this._save(renewed(row), { ...this._hidden(table, objid)!, stamp: this._stamp }, false);
+        }
+    }
+
+    private _forgetMoves(from: number): void {
+        for (const key of this._moved.splice(from)) {
+            const { moves } = this._parents.get(key)!;
+            moves.pop();
+            if (moves.length === 0) this._parents.delete(key);
+        }
+    }
+
+    /** A stored row, with its lists as they will be written. */
+    private _read(json: unknown): Row {
+        const row = JSON.parse(json as string) as Row;
+        const parent = this._parents.size > 0 && this._parents.get(row.table + row.objid);
+        if (!parent) return row;
+        const lists: Record<string, Set<string>> = {};
+        for (const { list, objid, joins } of parent.moves) {
+            const ids = (lists[list] ??= new Set((row[list] as string[] | undefined) ?? []));
+            ids.delete(objid);
+            if (joins) ids.add(objid);
+        }
+        return { ...row, ...Object.fromEntries(Object.entries(lists).map(([list, ids]) => [list, [...ids]])) };
     }
 
     private _moveFamily(table: TableName, objid: string, root: number | null): void {

@@ -4,7 +4,8 @@ import { fromServerTime } from '@wire/time';
 /** A value that a field cannot hold. */
 export class BadValue extends Error {}
 
-const NUMBER = /^[+-]?(\d+\.?\d*|\.\d+)$/;
+/** More digits than these would be read as another number. */
+const NUMBER = /^[+-]?(\d{1,15}(\.\d{0,30})?|\.\d{1,30})$/;
 
 /** Any form in which a client writes a value, turned into the one form that rows have: text, or null for none. */
 export function toText(field: FieldInfo, value: unknown): string | null {

@@ -21,8 +21,11 @@ export interface Change {
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
-const idOf = (value: unknown): string | null => (/^[1-9]\d{0,14}$/.test(String(value)) ? String(value) : null);
-const uuidOf = (value: unknown): string | null =>
+export const idOf = (value: unknown): string | null => {
+    const text = typeof value === 'number' ? String(value) : value;
+    return typeof text === 'string' && /^[1-9]\d{0,14}$/.test(text) ? text : null;
+};
+export const uuidOf = (value: unknown): string | null =>
     typeof value === 'string' && /^[\w-]{1,64}$/.test(value) ? value : null;
 
 /** Reads one element of the body, or null when it is no change record. */
@@ -74,9 +77,9 @@ function reference({ entry, requires }: Change, name: string, field: FieldInfo, 
     const objid = idOf(relation.objid);
     if (objid) return objid;
     const uuid = uuidOf(relation._uuid);
-    const found = uuid && store.byUuid(field.to!, uuid);
+    const found = uuid && store.idOf(field.to!, uuid);
     if (!found) throw new BadValue(`${name} names an object that does not exist`);
-    return found.objid;
+    return found;
 }
 
 function photo(value: unknown, before: string | null, uploads: Upload[]): string | null {

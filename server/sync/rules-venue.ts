@@ -6,10 +6,16 @@ import type { Rules } from './rules';
 
 const first = <T>(list: readonly T[]): T | null => list[0] ?? null;
 
+/** Each new row is compared with all that are there, while everybody waits. */
+const MOST = { options: 500, tables: 2000 };
+
 /** One row for each option of a venue, also when two devices set it for the first time at once. */
 export const optionRules: Rules = {
     same: ({ place = null, opkey = null }, { store }) => first(store.find('PLACEOPT', { place, opkey })),
-    prepare(values, before, _change, { caller: { device } }) {
+    prepare(values, before, _change, { caller: { device }, store }) {
+        if (!before && store.find('PLACEOPT', { place: values.place }).length >= MOST.options) {
+            throw new BadValue('too many options');
+        }
         if (values.value === undefined || !isPerDevice(before?.opkey ?? values.opkey)) return values;
         // A device sends the whole list as it knows it, and may not have heard of the others' settings.
         const others = entriesOf(before?.value as string | null, device, true);
@@ -63,8 +69,11 @@ export const tableRules: Rules = {
         const others = store
             .find('QRCODE', { place })
             .filter(({ objid, status }) => status !== 'DE' && objid !== before?.objid);
+        if (!before && others.length >= MOST.tables) throw new BadValue('too many tables');
         const taken = new Set(others.map(({ number }) => number));
-        let number = values.number ?? '1';
+        // Guests' devices send their table without its values.
+        let number = values.number ?? (before?.number as string | undefined) ?? '1';
+        if (number !== before?.number && !/^\d{1,6}$/.test(number)) throw new BadValue('no number of a table');
         while (status !== 'DE' && taken.has(number)) number = String((parseInt(number, 10) || 0) + 1);
         return { ...rest, number, status, ...(before ? {} : { authorization: randomBytes(12).toString('hex') }) };
     },

@@ -1,5 +1,6 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime } from '@wire/time';
+import { setImmediate as pause } from 'node:timers/promises';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
 import { addUp, checkOrders } from '../../orders/order-check';
 import { printWaiting } from '../../orders/slips';
@@ -7,12 +8,16 @@ import { masked, ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 import { answerWith } from '../../sync/answer-text';
 import { applyChanges, type Applied } from '../../sync/apply';
+import { portions } from '../../sync/portions';
 
 /**
  * Everybody waits while a request is taken in. Tills may bring what has gathered for days without a network, but the
  * largest order of a guest is small beside this.
  */
 const OUTSIDER = { records: 1000, bytes: 1024 * 1024 };
+
+/** What a device hears of its own changes. */
+type News = Pick<Applied, 'echoes' | 'refused'>;
 
 /** Takes the changes of a device and answers with everything that has changed for it, or waits until something has. */
 export const synchronize: Handler<SessionCall> = async call => {
@@ -21,10 +26,7 @@ export const synchronize: Handler<SessionCall> = async call => {
     const target: Target = { place: query.place ?? null, table: query.table ?? null };
     readerFor(call, target);
     const records = connections.isLate(caller.session, query.turn) ? [] : recordsOf(call);
-    const applied = applyChanges(records, caller, call, heardOf(call));
-    if (applied.orders.size) await checkOrders(applied.orders, call);
-    if (applied.merged.length) await addUp(applied.merged, call);
-    for (const task of applied.after) call.afterwards.run(task);
+    const applied = await applyAll(records, call, target);
     if (applied.echoes.some(({ change }) => change.table === 'RASPPI')) printWaiting(call);
 
     const connection = connections.find(caller.session);
@@ -45,6 +47,26 @@ export const synchronize: Handler<SessionCall> = async call => {
         return new Raw('application/json; charset=utf-8', text);
     }
 };
+
+/** Applies the changes one portion after another. What a later request of the same device sends again is left to that. */
+async function applyAll(records: readonly unknown[], call: SessionCall, target: Target): Promise<News> {
+    const { caller, query, connections, store, afterwards } = call;
+    const news: News = { echoes: [], refused: [] };
+    for (const [at, portion] of portions(records, store).entries()) {
+        if (at > 0) {
+            await pause();
+            if (connections.isLate(caller.session, query.turn)) break;
+            readerFor(call, target);
+        }
+        const applied = applyChanges(portion, caller, call, heardOf(call));
+        if (applied.orders.size) await checkOrders(applied.orders, call);
+        if (applied.merged.length) await addUp(applied.merged, call);
+        for (const task of applied.after) afterwards.run(task);
+        for (const echo of applied.echoes) news.echoes.push(echo);
+        for (const relation of applied.refused) news.refused.push(relation);
+    }
+    return news;
+}
 
 function recordsOf({ json, raw, caller }: SessionCall): unknown[] {
     const isGuest = caller.qrcode !== null;
@@ -82,7 +104,7 @@ function withEchoes(
     { updates, caller, store }: SessionCall,
     reader: Reader,
     rows: string[],
-    { echoes }: Applied,
+    { echoes }: News,
 ): string[] {
     if (echoes.length === 0) return rows;
     const at = new Map(rows.map((json, index) => [json.slice(0, json.indexOf(',"_actn"')), index]));
