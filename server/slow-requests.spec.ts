@@ -1,10 +1,11 @@
 import type { ChangeRecord } from '@wire/records';
+import { randomBytes } from 'node:crypto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { childServer, type Child } from './testing/child';
-import { type Follower, insert, openVenue, sitDown } from './testing/venue';
+import { type Follower, insert, openVenue, sitDown, update } from './testing/venue';
 
 let dataDir: string;
 let server: Child;
@@ -74,6 +75,40 @@ it.each(changes)('%s keep nobody waiting', async (_name, who, made, refused) => 
     await heard(() => who().sync(...made()));
     expect(who().last.errorcode).toBe(0);
     expect(who().last.refused ?? []).toHaveLength(refused);
+});
+
+/** The page of a receipt, which anybody may have drawn. */
+const receipt = (page: string) => () =>
+    server.device('BROWSER-receipt').fetch('printer/service/export.php', { width: 80, height: 200 }, page);
+
+/** Pages, and whether what is drawn of them holds more than their words. */
+const pages: [string, () => Promise<string>][] = [
+    [
+        'a page that names a large photo 4,000 times',
+        async () => {
+            const b64 = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), randomBytes(1_000_000)]).toString(
+                'base64',
+            );
+            const { objid } = bar.owner.all('USER')[0];
+            await bar.owner.sync(update('USER', objid, { photo: { b64 } }));
+            const photo = String(bar.owner.rows.get(`USER${objid}`)!.photo);
+            expect(photo).toMatch(/png$/);
+            return `<img src="/upload/${photo}">`.repeat(4000);
+        },
+    ],
+    [
+        'a page that takes all memory',
+        async () => '<div style="filter:blur(9px);height:5000mm;width:500mm">x</div>'.repeat(20),
+    ],
+];
+
+it.each(pages)('%s keeps nobody waiting, and is drawn or given up soon', async (_name, made) => {
+    const page = await made();
+    const began = performance.now();
+    let answer!: Response;
+    await heard(async () => (answer = await receipt(page)()));
+    expect(answer.headers.get('content-type')).toBe('application/pdf');
+    expect(performance.now() - began).toBeLessThan(10_000);
 });
 
 /** Does something while a second client asks on, which always has to be answered soon. */

@@ -11,18 +11,22 @@ export class Limit {
         private readonly _seconds: number,
     ) {}
 
-    /** Refuses when this name has used up its attempts. */
-    check(name: string): void {
+    isReached(name: string): boolean {
         const entry = this._counts.get(name);
-        if (entry && entry.until > Date.now() && entry.count >= this._most) throw new Refusal(ErrorCode.NotAuthorized);
+        return entry !== undefined && entry.until > Date.now() && entry.count >= this._most;
     }
 
-    count(name: string): void {
+    /** Refuses when this name has used up its attempts. */
+    check(name: string): void {
+        if (this.isReached(name)) throw new Refusal(ErrorCode.NotAuthorized);
+    }
+
+    count(name: string, amount = 1): void {
         const now = Date.now();
         if (this._counts.size > 2 * this._tidiedAt) this._tidy(now);
         const entry = this._counts.get(name);
-        if (entry && entry.until > now) entry.count += 1;
-        else this._counts.set(name, { count: 1, until: now + this._seconds * 1000 });
+        if (entry && entry.until > now) entry.count += amount;
+        else this._counts.set(name, { count: amount, until: now + this._seconds * 1000 });
     }
 
     /** Counts an attempt and refuses it when it is one too many. */
@@ -31,9 +35,9 @@ export class Limit {
         this.count(name);
     }
 
-    /** Counts an attempt, and says whether it still counts. */
-    allows(name: string): boolean {
-        this.count(name);
+    /** Counts an attempt, or something larger, and says whether it still counts. */
+    allows(name: string, amount = 1): boolean {
+        this.count(name, amount);
         return this._counts.get(name)!.count <= this._most;
     }
 

@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,6 +9,8 @@ import { findProgram } from '../find-program';
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
 const LONGEST_MS = 20_000;
 const LARGEST = 10 * 1024 * 1024;
+/** In kilobytes. A long receipt takes a third of it. */
+const MOST_MEMORY = 800 * 1024;
 
 /** The path of a browser that draws pages, or null when this machine has none. */
 export function findChromium(): string | null {
@@ -45,9 +48,48 @@ export async function renderPdf(html: string): Promise<Buffer | null> {
     }
 }
 
+/** Ends a page that takes too long or too much: whatever somebody writes into it, the others need the machine as well. */
 function run(program: string, parameters: readonly string[]): Promise<void> {
     return new Promise((resolve, reject) => {
-        const limits = { timeout: LONGEST_MS, killSignal: 'SIGKILL' as const, maxBuffer: 1024 * 1024 };
-        execFile(program, parameters, limits, error => (error ? reject(error) : resolve()));
+        const end = Date.now() + LONGEST_MS;
+        const child = execFile(program, parameters, { maxBuffer: 1024 * 1024 }, error => {
+            clearInterval(watch);
+            if (error) reject(error);
+            else resolve();
+        });
+        const watch = setInterval(() => {
+            const family = child.pid ? withChildren(child.pid) : [];
+            if (Date.now() < end && memoryOf(family) < MOST_MEMORY) return;
+            for (const pid of family) stop(pid);
+        }, 100);
     });
+}
+
+function stop(pid: number): void {
+    try {
+        process.kill(pid, 'SIGKILL');
+    } catch (error) {
+        // It has just ended by itself.
+        if ((error as NodeJS.ErrnoException).code !== 'ESRCH') throw error;
+    }
+}
+
+/** What Linux tells of a process; other systems have no such files. */
+function told(pid: number, file: string): string {
+    try {
+        return readFileSync(`/proc/${pid}/${file}`, 'utf8');
+    } catch {
+        return '';
+    }
+}
+
+function withChildren(pid: number): number[] {
+    const children = told(pid, `task/${pid}/children`).split(' ').filter(Boolean);
+    return [pid, ...children.flatMap(child => withChildren(Number(child)))];
+}
+
+/** In kilobytes, without what programs share by reading the same files. */
+function memoryOf(processes: readonly number[]): number {
+    const sizes = processes.flatMap(pid => [...told(pid, 'status').matchAll(/^Rss(?:Anon|Shmem):\s+(\d+)/gm)]);
+    return sizes.reduce((sum, [, size]) => sum + Number(size), 0);
 }

@@ -41,14 +41,20 @@ export function sealed(page: string, notes: readonly string[], given?: Paper): s
 <iframe sandbox scrolling="no" srcdoc="${escaped(page)}"></iframe>${list}`;
 }
 
+/** A page shows a logo or two. It may come from anybody, and name the same picture again and again. */
+const MOST = { pictures: 10, bytes: 4 * 1024 * 1024 };
+
 /** Puts the venue's uploaded pictures into the page itself, which may load nothing. */
 export function withPictures(page: string, folder: DataFolder): string {
+    let [count, bytes] = [0, 0];
     return page.replace(
         /(\ssrc=["'])[^"']{0,300}\/upload\/([\w.-]{1,120})(["'])/g,
         (whole, start, name: string, end) => {
             const type = typeOf(name);
-            const content = type?.startsWith('image/') ? folder.read('upload', name) : null;
-            return content ? `${start}data:${type};base64,${content.toString('base64')}${end}` : whole;
+            if (!type?.startsWith('image/') || ++count > MOST.pictures) return whole;
+            const content = folder.read('upload', name);
+            if (!content || (bytes += content.length) > MOST.bytes) return whole;
+            return `${start}data:${type};base64,${content.toString('base64')}${end}`;
         },
     );
 }

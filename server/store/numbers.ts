@@ -72,3 +72,12 @@ export function noteNumber(store: Store, venue: number, row: Row): void {
     const sql = `INSERT INTO number VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`;
     store.sql(sql).run(venue, series, letter, Number(digits));
 }
+
+/** The numbers of a venue's other tables. */
+export function otherTables(store: Store, place: string, table: string | undefined): string[] {
+    const sql = `SELECT json ->> '$.number' FROM QRCODE WHERE place = ? AND status <> 'DE' AND objid <> ?`;
+    return store
+        .sql(sql)
+        .pluck()
+        .all(Number(place), Number(table ?? 0)) as string[];
+}

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { storeUpload } from '../files';
 import { entriesOf, isPerDevice } from '../rights/device-options';
+import { otherTables } from '../store/numbers';
 import { BadValue } from '../store/values';
 import type { Rules } from './rules';
 
@@ -66,11 +67,8 @@ export const tableRules: Rules = {
         const { authorization: _authorization, ...rest } = values;
         const status = values.status === 'DE' ? 'DE' : ((before?.status as string) ?? 'AC');
         const place = (before?.place ?? values.place) as string;
-        const others = store
-            .find('QRCODE', { place })
-            .filter(({ objid, status }) => status !== 'DE' && objid !== before?.objid);
-        if (!before && others.length >= MOST.tables) throw new BadValue('too many tables');
-        const taken = new Set(others.map(({ number }) => number));
+        const taken = new Set(otherTables(store, place, before?.objid));
+        if (!before && taken.size >= MOST.tables) throw new BadValue('too many tables');
         // Guests' devices send their table without its values.
         let number = values.number ?? (before?.number as string | undefined) ?? '1';
         if (number !== before?.number && !/^\d{1,6}$/.test(number)) throw new BadValue('no number of a table');

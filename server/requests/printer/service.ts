@@ -1,5 +1,6 @@
 import { ErrorCode } from '@wire/errors';
 import { toServerTime } from '@wire/time';
+import { Limit } from '../../accounts/limits';
 import { bare, Raw, Refusal, type AccountCall, type Handler, type PlaceCall, type SessionCall } from '../../answer';
 import { text } from '../../input';
 import { optionOf } from '../../option';
@@ -69,9 +70,11 @@ function print(
 let drawing: Promise<unknown> = Promise.resolve();
 let waiting = 0;
 const MOST_WAITING = 8;
+/** Pages that no browser could draw. Who sends more of them gets the words alone: the others wait for each. */
+const undrawn = new Limit(3, 600);
 
 /** Makes a PDF of a receipt. Guests ask without a session, so the page is drawn where it can reach nothing. */
-export const exportPdf: Handler = async ({ query, raw, site }) => {
+export const exportPdf: Handler = async ({ query, raw, site, from }) => {
     const [width, height] = [Number(query.width ?? 80), Number(query.height)];
     const isSized = width >= 20 && width <= 500 && height > 0 && height <= 5000;
     if (!isSized || raw.length === 0 || raw.length > LARGEST_RECEIPT) return new Raw('text/plain', '', 400);
@@ -82,8 +85,8 @@ export const exportPdf: Handler = async ({ query, raw, site }) => {
         const paper = `<style>@page{size:${width}mm ${height}mm;margin:0}</style>`;
         // A little shorter than the paper, or an empty second page follows.
         const whole = sealed(withPictures(page, site.folder), [], { width, height: height - 0.5 }) + paper;
-        const drawn = drawing.then(() => renderPdf(whole));
-        drawing = drawn.catch(() => null);
+        const drawn = drawing.then(() => (undrawn.isReached(from) ? null : renderPdf(whole)));
+        drawing = drawn.catch(() => undrawn.count(from));
         const pdf = await drawn.catch(error => (console.error('[PRINT] no browser could draw a receipt', error), null));
         return new Raw('application/pdf', pdf ?? (await textPdf(page, width, height)));
     } finally {
