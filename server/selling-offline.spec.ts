@@ -8,6 +8,8 @@ import { prepareNodeXml } from '../src/app/modules/model/node-xml';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
 import { verifyWithXmlsec } from '../src/app/modules/model/testing/xmlsec';
 import type { Ticket } from '../src/app/modules/model/ticket';
+import * as staff from '../src/app/modules/model/ticket-actions';
+import { TicketBAI } from '../src/app/modules/model/ticket-bai';
 import { serve, type TestServer } from './testing/serve';
 import { closeTill, openTill, until, type Till } from './testing/tills';
 import { follow } from './testing/venue';
@@ -187,3 +189,54 @@ it('what two devices have added to a ticket, each without hearing of the other, 
     expect(heads).toEqual(expect.arrayContaining([['P', same()!.price]]));
     expect(heads.filter(([reason]) => reason !== 'C')).toHaveLength(1);
 });
+
+it('the invoice that the server cancels for a device is cancelled at the tax office, by one document, whoever signs it', async () => {
+    const [owner, waiter] = tills;
+    const ticket = order(owner, 1);
+    expect(await ticket.DoCommit()).toBe(true);
+    const same = () => waiter.data.GetByRef('TICKET', ticket.objid) as Ticket | null;
+    await until(() => expect(same()?.IsComplete && same()?.change).toBeTruthy());
+    for (const { network } of tills) network.Cut();
+    for (const copy of [ticket, same()!]) {
+        staff.add(copy, copy.ToCart(ticket.products[0].product!, []));
+        expect(await copy.DoCommit(false)).toBe(true);
+    }
+    await heardInTurn();
+    const office = await follow(server, 'owner@zentabo.example', { place: owner.place.objid! });
+    const documents = async () => {
+        await office.catchUp();
+        const cancelled = office
+            .all('TICKETCHANGE')
+            .filter(row => row.ticket === ticket.objid && row.reason === 'C')
+            .map(({ objid }) => objid);
+        const signed = office.all('TICKETBAI').map(({ tckchg }) => tckchg);
+        return cancelled.map(objid => signed.filter(tckchg => tckchg === objid).length);
+    };
+    await until(async () => expect(await documents()).toEqual([1]));
+    // The device has not heard of that, and signs it as well.
+    const [cancelled] = ticket.changes.filter(({ reason }) => reason === 'C');
+    const twin = new TicketBAI(null, owner.data);
+    Object.assign(twin, { change: cancelled, sign: 'x', xmldata: '<x/>' });
+    await twin.DoCommit(true);
+    expect(await documents()).toEqual([1]);
+});
+
+it('a cancellation that a device could not sign is signed by the server', async () => {
+    const [owner] = tills;
+    const ticket = order(owner, 1);
+    expect(await ticket.DoCommit()).toBe(true);
+    await until(() => expect(ticket.change?.ticketbai).toBeTruthy());
+    vi.spyOn(owner.data.documents, 'ReadUserCert').mockResolvedValue(null);
+    staff.reject(ticket);
+    expect(await ticket.DoCommit()).toBe(true);
+    await until(() => expect([ticket.change?.reason, ticket.ticketbai?.IsLoaded]).toEqual(['C', true]));
+    vi.restoreAllMocks();
+});
+
+/** What the devices hold reaches the server one after the other. */
+async function heardInTurn(): Promise<void> {
+    for (const { network, device } of tills) {
+        network.Mend();
+        await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    }
+}

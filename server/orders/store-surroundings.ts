@@ -7,6 +7,7 @@ import { DocumentChain } from '../../src/app/modules/model/document-chain';
 import { MODEL_CLASSES } from '../../src/app/modules/model/model-classes';
 import type { Place } from '../../src/app/modules/model/place';
 import { Storage } from '../../src/app/modules/model/storage';
+import type { TicketChange } from '../../src/app/modules/model/ticket-change';
 import type {
     LastInvoice,
     ModelOptions,
@@ -58,6 +59,15 @@ class StoredObjects extends Storage {
 /** Signing takes its time, and an order has to be priced before anything else happens: `Repair` signs it afterwards. */
 class LaterDocuments extends DocumentChain {
     override async Issue(): Promise<void> {}
+
+    /**
+     * A cancellation stands in no chain, and the device whose invoice it ends may never be switched on again. The tax
+     * office has to have that invoice first.
+     */
+    protected override _IsOwn(change: TicketChange, isMissing: (change: TicketChange) => boolean): boolean {
+        const { reason, prev } = change;
+        return super._IsOwn(change, isMissing) || (reason === 'C' && !(prev && isMissing(prev)));
+    }
 }
 
 /** Lets the application's own objects work on a venue's rows in the store. */

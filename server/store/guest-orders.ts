@@ -12,6 +12,11 @@ export function unchecked(store: Store): string[] {
     return store.sql(sql).pluck().all() as string[];
 }
 
+/** Notes that a signed document of the ticket is missing. */
+export function markUnsigned(store: Store, ticket: string): void {
+    store.sql(`INSERT INTO guest_order VALUES (?, 1) ON CONFLICT DO NOTHING`).run(Number(ticket));
+}
+
 /** The price stands, and only the signed documents are missing. */
 export function markPriced(store: Store, ticket: string): void {
     store.sql(`UPDATE guest_order SET priced = 1 WHERE ticket = ?`).run(Number(ticket));

@@ -1,4 +1,5 @@
 import type { Row, Store } from './store';
+import { signedSince } from './unsigned';
 
 /** A ticket of a till period with what the tax services have said about it. */
 export interface ClosedTicket {
@@ -28,7 +29,10 @@ const CLOSED = `venue = @place AND status <> 'PA' AND (
 const SII = `(SELECT TICKETSII.json ->> '$.valid' FROM TICKETCHANGE JOIN TICKETSII ON TICKETSII.tckchg = TICKETCHANGE.objid
     WHERE TICKETCHANGE.ticket = TICKET.objid AND TICKETCHANGE.json ->> '$.reason' = 'T'
     ORDER BY TICKETCHANGE.created DESC, TICKETCHANGE.objid DESC LIMIT 1) IS NOT NULL`;
-const BAI = `(SELECT min(json ->> '$.valid' IS NOT NULL) FROM TICKETBAI WHERE root = TICKET.objid)`;
+const UNSIGNED = `EXISTS (SELECT 1 FROM TICKETCHANGE WHERE ticket = TICKET.objid AND json ->> '$.reason' <> 'T'
+    AND created >= @signed AND NOT EXISTS (SELECT 1 FROM TICKETBAI WHERE tckchg = TICKETCHANGE.objid))`;
+const BAI = `(SELECT CASE WHEN count(*) THEN min(json ->> '$.valid' IS NOT NULL) AND NOT ${UNSIGNED} END
+    FROM TICKETBAI WHERE root = TICKET.objid)`;
 
 /** The spans between till closings, and what they hold. */
 export class Periods {
@@ -53,7 +57,11 @@ export class Periods {
         const sql = `SELECT objid, status, json ->> '$.payment', json ->> '$.price', ${SII}, ${BAI}
             FROM TICKET WHERE ${CLOSED} ORDER BY objid`;
         type Found = [number, string, string | null, string | null, number, number | null];
-        const found = this._store.sql(sql).raw().all(this._span(audit)) as Found[];
+        const signed = signedSince(this._store, audit.place as string);
+        const found = this._store
+            .sql(sql)
+            .raw()
+            .all({ ...this._span(audit), signed }) as Found[];
         return found.map(([id, status, payment, price, sii, bai]) => ({
             id: String(id),
             isCancelled: status === 'CC' || status === 'DE',

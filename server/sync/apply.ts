@@ -3,6 +3,7 @@ import { TABLES } from '@wire/tables';
 import SQLite from 'better-sqlite3';
 import type { Services } from '../answer';
 import { keepUpload, type Upload } from '../files';
+import { takeCancelled } from '../orders/cancelled-invoices';
 import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
 import { dropLateExtras, lateUnits, mergedTickets } from '../orders/merged-tickets';
 import { forgetTold } from '../orders/new-orders';
@@ -34,6 +35,8 @@ export interface Applied {
     orders: GuestOrders;
     /** The tickets of staff that have to be added up anew. */
     merged: readonly string[];
+    /** The venues that wait for the documents of cancelled invoices. */
+    unsigned: ReadonlySet<string>;
     /** What is left to do once everything is stored, such as sending mails. */
     readonly after: (() => Promise<void> | void)[];
 }
@@ -57,7 +60,7 @@ export function applyChanges(
     services: Services,
     since = Infinity,
 ): Applied {
-    const applied: Applied = { echoes: [], refused: [], orders: new Map(), merged: [], after: [] };
+    const applied: Applied = { echoes: [], refused: [], orders: new Map(), merged: [], unsigned: new Set(), after: [] };
     if (records.length === 0) return applied;
     const changes = records.map(readChange).filter(change => change !== null);
     if (changes.length < records.length) console.warn('[SYNC] left out an entry that is no change');
@@ -88,6 +91,7 @@ export function applyChanges(
             ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),
         );
         services.books.keep(settled, caller.session);
+        applied.unsigned = takeCancelled(changed, services.store);
         applied.after.push(() => services.taxOffice.submitNew(changed));
     });
     return applied;

@@ -127,6 +127,12 @@ export const askRules: Rules = {
 };
 
 export const baiRules: Rules = {
+    /** A device and the server may both sign a cancellation. */
+    same({ tckchg = null }, { store }) {
+        if (store.get('TICKETCHANGE', tckchg)?.reason !== 'C') return null;
+        return store.find('TICKETBAI', { tckchg })[0] ?? null;
+    },
+    meet() {},
     prepare(values, before, _change, { site }) {
         if (before) return {};
         if (!values.xml) return values;

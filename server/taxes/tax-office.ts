@@ -4,6 +4,7 @@ import type { DataFolder } from '../folder';
 import { optionOf } from '../option';
 import { readSandbox } from '../sandbox';
 import type { Row, Store } from '../store/store';
+import { unsignedRecords } from '../store/unsigned';
 
 export type Service = 'SII' | 'BAI';
 
@@ -55,11 +56,9 @@ export class TaxOffice {
     private _present(ticket: string): string | null {
         const changes = this._store.find('TICKETCHANGE', { ticket }).filter(({ reason }) => reason !== 'T');
         const documents = changes.flatMap(({ objid }) => this._store.find('TICKETBAI', { tckchg: objid }));
-        if (documents.length === 0) return 'Sin documento firmado';
-        return (
-            documents.map(document => (document.valid ? null : this._submit(document))).find(error => error !== null) ??
-            null
-        );
+        const errors = documents.map(document => (document.valid ? null : this._submit(document)));
+        const isMissing = !documents.length || unsignedRecords(this._store, this._store.get('TICKET', ticket)).length;
+        return errors.find(error => error !== null) ?? (isMissing ? 'Sin documento firmado' : null);
     }
 
     private _submit({ objid, tckchg }: Row): string | null {

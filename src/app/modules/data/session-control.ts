@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { Subscription, distinctUntilChanged, filter, firstValueFrom, map, merge } from 'rxjs';
+import { EMPTY, Subscription, distinctUntilChanged, filter, firstValueFrom, map, merge, switchMap, timer } from 'rxjs';
 import { languageService } from '../common/language-service';
 import type { dataService } from '../data-service';
 import type { Place } from '../model/place';
@@ -16,6 +16,8 @@ const LOADED = 9;
 /** How long the first row may take: offline, and while the server can be reached. */
 const OFFLINE_LIMIT_MS = 10_000;
 const ONLINE_LIMIT_MS = 45_000;
+/** How long a sale waits for its signature after a try that failed. */
+const SIGNING_MS = 10_000;
 
 /** Holds the run's session, and the user, venue, table and ticket that it works with. */
 export class SessionControl {
@@ -143,7 +145,13 @@ export class SessionControl {
     private _keepSigned(place: Place): Subscription {
         const canSign = () => place.SendBAIEnabled && this._view.IsOnline && this._sync.LoadPercent.pst === 1;
         return merge(place.OnRefresh, this._view.OnOnline, this._sync.OnRefreshPercent)
-            .pipe(map(canSign), distinctUntilChanged(), filter(Boolean))
+            .pipe(
+                map(canSign),
+                distinctUntilChanged(),
+                switchMap(isAble => (isAble ? timer(0, SIGNING_MS) : EMPTY)),
+                // The certificate may not have come at once.
+                filter(turn => turn === 0 || !this._data.documents.IsComplete),
+            )
             .subscribe(() => void this._data.documents.Repair(place));
     }
 

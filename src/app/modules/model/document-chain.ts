@@ -128,6 +128,11 @@ export class DocumentChain {
         this._isTold = true;
     }
 
+    /** Whether the document of a record is made here. */
+    protected _IsOwn({ series }: TicketChange, _isMissing: (change: TicketChange) => boolean): boolean {
+        return series === `S${this._data.serial}`;
+    }
+
     /** What this device has left unsigned in an earlier run, since documents were asked for. */
     private _findMissing(place: Place): void {
         if (this._searched !== place) this._missing.clear();
@@ -135,12 +140,9 @@ export class DocumentChain {
         const since = place.OptionsMap.get('optionBaiEnabled')?.updated;
         if (!since) return;
         const isMissing = (change: TicketChange) =>
-            change.IsLoaded &&
-            change.series === `S${this._data.serial}` &&
-            change.reason !== 'T' &&
-            change.ticketbai === null &&
-            (change.created ?? since) >= since;
-        const missing = place.tickets.flatMap(({ changes }) => changes.filter(isMissing));
+            change.IsLoaded && change.reason !== 'T' && change.ticketbai === null && (change.created ?? since) >= since;
+        const isOwn = (change: TicketChange) => isMissing(change) && this._IsOwn(change, isMissing);
+        const missing = place.tickets.flatMap(({ changes }) => changes.filter(isOwn));
         missing.sort((one, other) => one.created!.getTime() - other.created!.getTime());
         for (const change of missing) this._missing.add(change);
     }

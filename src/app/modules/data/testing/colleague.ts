@@ -12,7 +12,7 @@ import { Dice } from '../../sync/testing/dice';
 import { PASSWORD } from '../../../../../server/testing/serve';
 import { changeCart, priceByHand } from './cart-acts';
 import { type Evening, nameOf } from './evening';
-import { all, Person, until } from './person';
+import { all, Person } from './person';
 import { Receipts } from './receipts';
 import { answerTable, waitingTables } from './table-calls';
 import { place, type TicketAct, TICKET_ACTS } from './ticket-acts';
@@ -67,12 +67,6 @@ export class Colleague extends Person {
             if (tries % 10 === 0) this.FollowSlips();
             await wait(100);
         }
-    }
-
-    /** As each minute does. */
-    async SignAll(): Promise<void> {
-        await this.data.documents.Repair(this.place);
-        await until(`${this.name} has sent the documents`, () => this.device.Run.sync.Changes.length === 0);
     }
 
     async Step(): Promise<void> {

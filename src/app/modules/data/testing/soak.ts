@@ -69,15 +69,11 @@ export async function soak(seed: number, steps = 40, kind = kindOf(seed)): Promi
 
         await settle(people);
         await owner.SetPrinting(true);
-        for (const colleague of staff) {
-            await colleague.PrintAll();
-            await colleague.SignAll();
-        }
+        for (const colleague of staff) await colleague.PrintAll();
+        await owner.HasDocuments();
         await agree(staff, owner);
         await owner.CloseUp();
         await agree(staff, owner);
-        // The server may have cancelled an invoice of a device, which signs that.
-        for (const colleague of staff) await colleague.SignAll();
         await owner.HasDocuments();
         for (const { name, receipts } of staff) {
             if (receipts.Faults.length) throw new Error(`the till of ${name}: ${receipts.Faults.join(', ')}`);
