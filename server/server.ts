@@ -22,6 +22,7 @@ import { signOrders } from './orders/document-signing';
 import { checkOrders } from './orders/order-check';
 import { printWaiting } from './orders/slips';
 import { allowOrigins } from './origins';
+import { Printers } from './printing/printers';
 import { askingSession } from './query';
 import { requests } from './requests';
 import type { Settings } from './settings';
@@ -98,6 +99,7 @@ export async function startServer(settings: Settings): Promise<Server> {
         unchecked(store).map(id => [id, true]),
         services,
     );
+    if (settings.printServer) site.printers = new Printers(site.folder, settings.printServer);
     open();
     printWaiting(services);
     for (const venue of venuesToSign(store)) signOrders(venue, services);
@@ -117,6 +119,7 @@ export async function startServer(settings: Settings): Promise<Server> {
             clearTimeout(limit);
             await services.afterwards.finish();
             await postman.close();
+            await site.printers?.close();
             sessions.close();
             store.close();
             letGo();

@@ -1,4 +1,5 @@
 import type { DataFolder } from './folder';
+import type { Printers } from './printing/printers';
 import type { Settings } from './settings';
 
 export interface Mail {
@@ -13,6 +14,8 @@ export interface Mail {
 export class Site {
     /** The address of the application, with a slash at its end. */
     url = '';
+    /** What prints, where the settings name a print server. */
+    printers: Printers | null = null;
     /** Told of each new mail. */
     onMail = (): void => undefined;
 

@@ -1,7 +1,8 @@
 import { findProgram } from '../server/find-program';
 import { installPackage } from './install-package';
 
-/** Runs once before all unit tests: some check signatures with a tool that is not ours. */
+/** Runs once before all unit tests: some check what we make with programs that are not ours. */
 export default function (): void {
     if (!findProgram('xmlsec1')) installPackage('xmlsec1');
+    if (!findProgram('cupsd')) installPackage('cups');
 }

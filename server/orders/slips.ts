@@ -67,7 +67,7 @@ function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store,
         const note = { printer: printer.device!, height: height.toFixed(1), target: printer.type! };
         const page = cutToLength(html, look.margins ?? NO_MARGINS, height);
         const copies = 'copies' in printer ? printer.copies : 1;
-        spoolPage(site.folder, `${place}-${printer.device}`, 'server', page, note, copies);
+        spoolPage(site, `${place}-${printer.device}`, 'server', page, note, copies);
     }
     if (blocks.size && !ticket.printed) {
         const { flags } = store.get('TICKET', ticket.objid)!;

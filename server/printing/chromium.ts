@@ -12,6 +12,20 @@ const LARGEST = 10 * 1024 * 1024;
 /** In kilobytes. A long receipt takes a third of it. */
 const MOST_MEMORY = 800 * 1024;
 
+/** A browser for pages that anybody may have written: it reaches nothing but the page itself. */
+export const SEALED_OFF = [
+    '--headless',
+    '--disable-gpu',
+    '--no-first-run',
+    '--disable-extensions',
+    '--disable-background-networking',
+    '--host-resolver-rules=MAP * ~NOTFOUND',
+    '--proxy-server=127.0.0.1:9',
+    '--proxy-bypass-list=<-loopback>',
+    // A browser refuses to seal itself off when it runs as root, as in a container.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+];
+
 /** The path of a browser that draws pages, or null when this machine has none. */
 export function findChromium(): string | null {
     return process.env.CHROMIUM || findProgram(...NAMES);
@@ -26,19 +40,10 @@ export async function renderPdf(html: string): Promise<Buffer | null> {
         const [page, result] = [join(folder, 'page.html'), join(folder, 'page.pdf')];
         await writeFile(page, html, { mode: 0o600 });
         const settings = [
-            '--headless',
-            '--disable-gpu',
-            '--no-first-run',
-            '--disable-extensions',
-            '--disable-background-networking',
-            '--host-resolver-rules=MAP * ~NOTFOUND',
-            '--proxy-server=127.0.0.1:9',
-            '--proxy-bypass-list=<-loopback>',
+            ...SEALED_OFF,
             `--user-data-dir=${join(folder, 'profile')}`,
             '--no-pdf-header-footer',
             `--print-to-pdf=${result}`,
-            // A browser refuses to seal itself off when it runs as root, as in a container.
-            ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
         ];
         await run(browser, [...settings, pathToFileURL(page).href]);
         const pdf = await readFile(result);

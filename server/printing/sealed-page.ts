@@ -24,6 +24,8 @@ function layoutOf(page: string) {
     return { paper: { width: Number(width), height: Number(height) }, top, right, left };
 }
 
+export const paperOf = (page: string): Paper => layoutOf(page).paper;
+
 /**
  * Wraps a page that somebody sent, so that opening it is harmless: it stands in a frame that runs no script, follows no
  * redirection and loads nothing.

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, readdirSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import type { DataFolder } from '../folder';
+import type { Site } from '../site';
 import { sealed, withPictures } from './sealed-page';
 
 const REPEATED_MS = 10_000;
@@ -13,19 +13,24 @@ const MOST_COPIES = 10;
 
 const digest = (text: string | Uint8Array): string => createHash('sha256').update(text).digest('hex').slice(0, 12);
 
+/** The folder of a printer, by its venue and its name. */
+export const trayOf = (printer: string): string => printer.replace(/[^\w-]/g, '_').slice(0, 60) || '_';
+
+export const isSlip = (page: string): boolean => NAMED_SLIP.test(page);
+
 /**
  * Keeps a printed page as a file that a person can open, in a folder for each printer. Several devices may print the slip
  * of one order: the same page from another device is dropped for a while. Answers whether the page was kept.
  */
 export function spoolPage(
-    folder: DataFolder,
+    { folder, printers }: Site,
     printer: string,
     device: string,
     page: string,
     parameters: Readonly<Record<string, string | undefined>>,
     wanted = 1,
 ): boolean {
-    const tray = printer.replace(/[^\w-]/g, '_').slice(0, 60) || '_';
+    const tray = trayOf(printer);
     const path = folder.path('spool', tray);
     mkdirSync(path, { recursive: true, mode: 0o700 });
     const copies = Math.min(Math.max(wanted || 1, 1), MOST_COPIES);
@@ -44,7 +49,9 @@ export function spoolPage(
     const note = Object.entries(parameters).map(([name, value]) => `${name}: ${value ?? ''}`);
     const sheet = sealed(withPictures(page, folder), note);
     for (let copy = 1; copy <= copies; copy++) {
-        folder.write('spool', [tray, `${now}-${content}-${source}-${copy}.html`], sheet);
+        const name = `${now}-${content}-${source}-${copy}`;
+        folder.write('spool', [tray, `${name}.html`], sheet);
+        if (slip) printers?.add(tray, name, { queue: parameters.printer!, page });
     }
     for (const old of kept.slice(0, Math.max(0, kept.length + copies - MOST_PAGES))) unlinkSync(join(path, old));
     return true;

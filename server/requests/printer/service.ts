@@ -7,7 +7,8 @@ import { optionOf } from '../../option';
 import { renderPdf } from '../../printing/chromium';
 import { serviceOf } from '../../printing/print-service';
 import { sealed, withPictures } from '../../printing/sealed-page';
-import { spoolPage } from '../../printing/spool';
+import type { Printed } from '../../printing/printers';
+import { isSlip, spoolPage, trayOf } from '../../printing/spool';
 import { textPdf } from '../../printing/text-pdf';
 import type { Row, Store } from '../../store/store';
 
@@ -42,11 +43,11 @@ export const oldPrint: Handler<PlaceCall> = call => {
     return print(call, device, null);
 };
 
-function print(
+async function print(
     { query, raw, caller, place, site, books, store }: PlaceCall,
     device: string,
     printer: Row | null,
-): object {
+): Promise<object> {
     if (raw.length === 0 || raw.length > LARGEST_PAGE) throw new Refusal(ErrorCode.InvalidParameters);
     const page = raw.toString('utf8');
     const isDrawer = page === 'drawer';
@@ -54,16 +55,25 @@ function print(
     if (opens && !isTill(store, place, caller.device)) throw new Refusal(ErrorCode.NotAuthorized);
     const { height, target, drawer } = query;
     const folder = `${place}-${device}`;
-    const copies = Number(printer?.copies);
+    const copies = Number(printer?.copies) || 1;
     const notes = { printer: device, height, target, drawer };
-    const isKept = isDrawer || spoolPage(site.folder, folder, caller.device, page, notes, copies);
+    const isKept = isDrawer || spoolPage(site, folder, caller.device, page, notes, copies);
+    const { printers } = site;
+    if (printers && isSlip(page)) refuse(await printers.empty(trayOf(folder)));
+    else if (printers && isKept && !isDrawer) refuse(await printers.print(device, page, copies));
     if (isDrawer || (isKept && drawer === 'true')) {
+        refuse((await printers?.openDrawer(device)) ?? 'printed');
         const date = toServerTime(Date.now());
         const name = (printer?.name as string | null) ?? '';
         const entry = { action: 'DRAWER', event: 'e1', date, session: caller.session, drawer: name } as const;
         store.write(() => books.activity.add(place, entry));
     }
     return {};
+}
+
+function refuse(result: Printed): void {
+    if (result === 'unknown') throw new Refusal(ErrorCode.NotFound);
+    if (result === 'unreachable') throw new Refusal(ErrorCode.NotConnected);
 }
 
 /** Pages wait for each other: each starts a browser. */
@@ -101,10 +111,17 @@ export const available: Handler<AccountCall> = ({ query, store }) => {
     return id !== OLD_SERVICE && others.length > 0 ? bare(false) : {};
 };
 
-/** Whether a print service is connected. Pages go to a folder here, so it is as long as the venue uses it. */
-export const check: Handler<SessionCall> = ({ query, store, caller }) => {
+/**
+ * Whether a print service is connected, and which of the venue's printers it doesn't know. Without a print server pages go
+ * to a folder, so it is as long as the venue uses it.
+ */
+export const check: Handler<SessionCall> = async ({ query, store, caller, site }) => {
     const service = store.get('RASPPI', text(query.rasppi, 20));
     if (!service) throw new Refusal(ErrorCode.NotFound);
     if (caller.roleAt(service.place as string) === 'stranger') throw new Refusal(ErrorCode.NotAuthorized);
-    return { online: service.status === 'ONLINE', version: service.version ?? '2.4.0' };
+    const state = { online: service.status === 'ONLINE', version: service.version ?? '2.4.0' };
+    if (!state.online || !site.printers) return state;
+    const devices = store.find('PRINTER', { rasppi: service.objid, status: 'AC' }).map(row => String(row.device));
+    const unknown = await site.printers.unknown(devices);
+    return { ...state, online: unknown !== null, unknown: unknown ?? [] };
 };

@@ -49,6 +49,7 @@ export class PlacePrintData extends DataObject {
 export class PlacePrint extends PlacePrintData {
     private _checked = 0;
     private _reachable: boolean | null = null;
+    private _unknown: readonly string[] = [];
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('RASPPI', objid, data, options);
@@ -93,6 +94,11 @@ export class PlacePrint extends PlacePrintData {
         return this.IsOnline && !this.CheckOnline && this._reachable === true;
     }
 
+    /** Whether the service has said that it has no printer of this name. */
+    Lacks(device: string | null): boolean {
+        return device !== null && this._unknown.includes(device);
+    }
+
     /** Forgets the last answer; the next one comes in its time. */
     ForceCheck(): void {
         this._reachable = null;
@@ -112,12 +118,13 @@ export class PlacePrint extends PlacePrintData {
             return;
         }
         try {
-            const { errorcode, online, version } = await this.data.DoRequest(CHECK, { rasppi: this.objid });
+            const { errorcode, online, version, unknown } = await this.data.DoRequest(CHECK, { rasppi: this.objid });
             if (errorcode !== 0) {
                 console.error(`[PRINTER] Check online returned errorcode: ${errorcode}`);
                 return;
             }
             this._reachable = Boolean(online);
+            this._unknown = Array.isArray(unknown) ? unknown : [];
             if (online) this.patchValue(this.Record, 'version', version);
             this.DoRefresh(this.table);
         } catch (error) {

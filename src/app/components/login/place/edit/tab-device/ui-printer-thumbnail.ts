@@ -16,6 +16,9 @@ export class UiPrinterThumbnail extends languageSupport {
     /** Another printer is being edited. */
     @Input() rests = false;
 
+    /** The print service has no printer of this name. */
+    @Input() isUnknown = false;
+
     @Output() readonly onSet = new EventEmitter<void>();
     @Output() readonly onDel = new EventEmitter<void>();
 
