@@ -2,6 +2,7 @@ import { ErrorCode } from '@wire/errors';
 import { fromServerTime } from '@wire/time';
 import { setImmediate as pause } from 'node:timers/promises';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
+import { signOrders } from '../../orders/document-signing';
 import { addUp, checkOrders } from '../../orders/order-check';
 import { printWaiting } from '../../orders/slips';
 import { masked, ownRow, readerOf, type Target } from '../../rights/reading';
@@ -62,6 +63,7 @@ async function applyAll(records: readonly unknown[], call: SessionCall, target: 
         if (applied.orders.size) await checkOrders(applied.orders, call);
         if (applied.merged.length) await addUp(applied.merged, call);
         for (const task of applied.after) afterwards.run(task);
+        for (const venue of applied.unsigned) signOrders(venue, call);
         for (const echo of applied.echoes) news.echoes.push(echo);
         for (const relation of applied.refused) news.refused.push(relation);
     }
