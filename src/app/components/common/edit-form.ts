@@ -63,10 +63,14 @@ export abstract class EditForm extends languageSupport {
      * until then counts: it would stand in the form and never be saved.
      */
     MarkUnchanged(form = this._form): void {
-        form.markAsPristine();
+        const forget = (control: AbstractControl) => {
+            control.markAsPristine();
+            control.markAsUntouched();
+        };
+        forget(form);
         const written = fieldsOf(form).map(field => [field, field.value] as const);
         this.Later(0, () => {
-            for (const [field, value] of written) if (isEcho(field.value, value)) field.markAsPristine();
+            for (const [field, value] of written) if (isEcho(field.value, value)) forget(field);
         });
     }
 

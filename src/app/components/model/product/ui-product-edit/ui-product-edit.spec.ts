@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { alertService } from '../../../../modules/common/alert-service';
 import { openBar } from '../../../../modules/model/testing/test-bar';
-import type { Product } from '../../../../modules/model/product';
+import { Product } from '../../../../modules/model/product';
 import type { User } from '../../../../modules/model/user';
 import type { PanelRequest } from '../../../../modules/view-service';
 import { UiProductEdit } from './ui-product-edit';
@@ -172,4 +172,28 @@ it('leaves a group the name that somebody else gives it while its description is
     expect([form.name.value, form.description.value, screen.IsChanged]).toEqual(['Cold drinks', 'Cold', true]);
     await screen.OnAccept();
     expect([product.name, product.description]).toEqual(['Cold drinks', 'Cold']);
+});
+
+it('leads through a new product by the Enter key, and blames nobody for an empty form', async () => {
+    const { fixture, settle, element, part, place, sold, data } = await open();
+    const product = Object.assign(new Product(null, data), { place, status: 'AC' });
+    fixture.componentRef.setInput('product', product);
+    await settle();
+    const field = (name: string) => part(`productedit-${name}-text`)!.querySelector('input')!;
+    const enter = async (text: string) => {
+        const target = document.activeElement as HTMLInputElement;
+        if (text) target.value = text;
+        target.dispatchEvent(new Event('input'));
+        target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+        await settle();
+    };
+    await vi.waitFor(() => expect(document.activeElement).toBe(field('name')));
+    expect(element.querySelector('.wrong')).toBeNull();
+    await enter('Toast');
+    await vi.waitFor(() => expect(document.activeElement).toBe(field('price')));
+    await enter('0350');
+    expect(document.activeElement).toBe(part('productedit-bar-radio'));
+    part('productedit-bar-radio')!.click();
+    await enter('');
+    await vi.waitFor(() => expect(sold().map(({ name }) => name)).toContain('Toast'));
 });

@@ -74,6 +74,8 @@ export class UiProductEdit extends PanelForm {
     @Input({ required: true }) product!: Product;
 
     @ViewChild('body') private readonly _body?: ElementRef<HTMLElement>;
+    @ViewChild('name') private readonly _name?: UiInput;
+    @ViewChild('price') private readonly _price?: UiInput;
     @ViewChild('part') private readonly _part?: UiCategoryEdit | UiShortcutEdit;
     private readonly _data = inject(dataService);
     private readonly _toast = inject(toastService);
@@ -311,6 +313,21 @@ export class UiProductEdit extends PanelForm {
 
     // Saving
 
+    /** Accepts, or leads to what is still missing. */
+    protected OnEnter({ target }: Event): void {
+        if (!this.EditMode || !(target instanceof HTMLInputElement)) return;
+        const { name, price } = this.ProductForm.controls;
+        if (this.CanAccept) void this.OnAccept();
+        else if (name.invalid) this._name!.SetFocus();
+        else if (price.invalid) this._price!.SetFocus();
+        else if (this.ProductForm.hasError('type'))
+            this._body!.nativeElement.querySelector<HTMLElement>('[type=radio]')!.focus();
+    }
+
+    protected get CanAccept(): boolean {
+        return this.EditMode && this.ProductForm.dirty && this.ProductForm.valid;
+    }
+
     async OnAccept(): Promise<void> {
         const shown = this.product;
         if (!(await this.Save()) || this.product !== shown) return;
@@ -386,5 +403,9 @@ export class UiProductEdit extends PanelForm {
         this._editing = false;
         this.Reset();
         if (this._body) this._body.nativeElement.scrollTop = 0;
+        // Of the shared catalogue's products only the price is unknown.
+        if (product.ToInsert || product.IsCatalog) {
+            this.Later(0, () => (product.IsCatalog ? this._price : this._name)?.SetFocus());
+        }
     }
 }

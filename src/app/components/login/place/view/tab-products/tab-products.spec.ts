@@ -70,6 +70,15 @@ it('shows what others have moved, and loses nothing with its group', async () =>
     expect([screen.Parent, shown()]).toEqual([null, ['Beer', 'Bread']]);
 });
 
+it('offers the shared catalogue to an owner who has no products yet', async () => {
+    const { screen, data, tap, part } = await open('1');
+    const DoLoad = vi.fn();
+    Object.assign(data, { catalog: { IsLoaded: false, DoLoad } });
+    await tap('tabproducts-catalog-button');
+    expect([screen.ShowAll, DoLoad.mock.calls.length]).toEqual([true, 1]);
+    expect(part('tabproducts-catalog-button')).toBeNull();
+});
+
 it('offers a waiter nothing that only the owner may do', async () => {
     const { part, tap } = await open('2', drinks, { id: '11', name: 'Beer' });
     await tap('tabproducts-options-button');

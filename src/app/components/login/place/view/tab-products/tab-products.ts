@@ -173,6 +173,12 @@ export class TabProducts extends GroupScreen implements OnChanges {
         this.Redraw();
     }
 
+    /** From the empty list. */
+    protected OnOfferCatalog(): Promise<void> {
+        this.ShowAll = true;
+        return this.OnShowCatalog();
+    }
+
     async OnShowCatalog(): Promise<void> {
         const { catalog } = this._data;
         if (!this._showAll || catalog.IsLoaded) return;
@@ -234,10 +240,11 @@ export class TabProducts extends GroupScreen implements OnChanges {
     }
 
     async OnCreate(): Promise<void> {
+        // The first one is the answer that the dialog proposes.
         const kinds = {
-            various: '@place_create_various',
-            group: '@place_create_group',
             product: '@place_create_product',
+            group: '@place_create_group',
+            various: '@place_create_various',
         };
         const options = {
             header: this.tr('@place_product_select_title'),
