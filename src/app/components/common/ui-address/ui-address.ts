@@ -82,6 +82,7 @@ export class UiAddress extends ChosenField<AddressValue> implements OnChanges {
             'modal-address',
         );
         if (answer) this.value = answer;
+        else this._touch();
         this.onChange();
         this.onClose.emit();
     }

@@ -63,7 +63,9 @@ export class UiPicker extends ChosenField<PickerValue> {
             'modal-picker',
         );
         const picked = answer === undefined ? ticked : answer;
-        if (picked !== undefined && !this._ended) this._Picked(picked);
+        if (this._ended) return;
+        if (picked === undefined) this._touch();
+        else this._Picked(picked);
     }
 
     private _Picked(value: PickerValue | null): void {

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
 import { alertService } from '../../../../../modules/common/alert-service';
+import { toastService } from '../../../../../modules/common/toast-service';
 import { ServiceRequests } from '../../../../../modules/data/service-requests';
 import { TestSurroundings } from '../../../../../modules/model/testing/test-surroundings';
 import type { Place } from '../../../../../modules/model/place';
@@ -77,6 +78,14 @@ it('saves what was changed here, and leaves alone what others have changed meanw
     await screen.AcceptChanges();
     expect(sent().map(({ table, phone }) => [table, phone])).toEqual([['PLACE', '555 010 100']]);
     expect([place.TaxRate, place.SendSIIEnabled, screen.IsChanged]).toEqual([21, true, false]);
+});
+
+it('says what receipts need, also for a person', async () => {
+    const { type, part } = await open({}, { company: '0', business: null, taxid: null });
+    const needs = () => ['businessname', 'businesstaxid'].map(id => part(`editinfo-${id}-need`) !== null);
+    expect(needs()).toEqual([true, true]);
+    await type('taxid', '12345678Z');
+    expect(needs()).toEqual([true, false]);
 });
 
 it('points out the activity once nothing else holds up the venue', async () => {
@@ -178,4 +187,16 @@ it('lets guests order by themselves only where somebody follows their orders', a
     expect([controls.optionQrOrders.enabled, controls.optionQrOrders.value]).toEqual([false, false]);
     await screen.AcceptChanges();
     expect([place.AcceptQR, place.TableService]).toEqual([false, false]);
+});
+
+it.each([
+    ['both are closed', {}, 1],
+    ['the bar is open', { barIsOpen: '1' }, 0],
+])('tells where guests are served from when they may order and %s', async (_case, opened, messages) => {
+    const { screen, type } = await open({ optionTableService: '1', ...opened });
+    await type('optionQrOrders', true);
+    await screen.AcceptChanges();
+    await type('phone', '1');
+    await screen.AcceptChanges();
+    expect(TestBed.inject(toastService).ShowAlert).toHaveBeenCalledTimes(messages);
 });

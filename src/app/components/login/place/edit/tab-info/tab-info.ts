@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject
 import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { merge } from 'rxjs';
 import { AppConstants } from '../../../../../app-constants';
+import { toastService } from '../../../../../modules/common/toast-service';
 import { dataService } from '../../../../../modules/data-service';
 import { ServiceRequests } from '../../../../../modules/data/service-requests';
 import type { Place } from '../../../../../modules/model/place';
@@ -58,6 +59,7 @@ export class TabInfo extends EditForm {
 
     private readonly _data = inject(dataService);
     private readonly _requests = inject(ServiceRequests);
+    private readonly _toast = inject(toastService);
 
     readonly PlaceForm = venueForm();
     readonly PaypalForm = new FormGroup({ email: required(), firstname: required(), lastname: required() });
@@ -119,11 +121,10 @@ export class TabInfo extends EditForm {
         activity.updateValueAndValidity();
     }
 
-    /** The activity is far below the name, and holds up a new venue when all else is there: then it says so. */
+    /** The fields stand far apart: the last one that holds up the venue says so. */
     private _NameMissing(): void {
-        const { activity } = this.controls;
-        const missing = Object.values(this.controls).filter(({ invalid }) => invalid);
-        if (this.IsChanged && missing.length === 1 && activity.invalid) activity.markAsTouched();
+        const [last, ...others] = Object.values(this.controls).filter(({ invalid }) => invalid);
+        if (this.IsChanged && last?.untouched && !others.length) last.markAsTouched();
     }
 
     /** The tax office can be told of tickets. */
@@ -154,6 +155,12 @@ export class TabInfo extends EditForm {
             optionQrOrders.markAsDirty();
         }
         optionQrOrders.disable();
+    }
+
+    /** Nobody can tell who is at a venue that is nowhere on the map. */
+    get IsOpenToAll(): boolean {
+        const { optionQrOrders, address } = this.controls;
+        return optionQrOrders.value && !Number(address.value?.latitude) && !Number(address.value?.longitude);
     }
 
     MinimumAmount(target: 'amountCreditCard' | 'amountPaypal'): number {
@@ -207,9 +214,19 @@ export class TabInfo extends EditForm {
     }
 
     async AcceptChanges(): Promise<void> {
-        if (this.user.IsActive) return void (await this.Save());
+        if (this.user.IsActive) return this._accept();
         const [title, message] = ['@place_edit_error_noactive_title', '@place_edit_error_noactive_message'];
         await this._alert.Tell(this.tr(title), this.tr(message));
+    }
+
+    /** Guests are let in here, and served from the menu. */
+    private async _accept(): Promise<void> {
+        const { place } = this;
+        const wasOn = place.AcceptQR;
+        const isServed = () => !place.AcceptQR || place.IsBarOpen || place.IsKitOpen;
+        if ((await this.Save()) && !wasOn && !isServed()) {
+            this._toast.ShowAlert('warning', this.tr('@place_both_closed'));
+        }
     }
 
     protected _Save(): Promise<boolean> {
