@@ -380,29 +380,3 @@ describe('files and pictures', () => {
         expect(files('log')).toContain('next.log');
     });
 });
-
-describe('the place finder', () => {
-    const find = async (query: Record<string, string>) => bar.server.device().ask('places/geocode.php', query);
-
-    it.each([
-        ['Calle Mayor, 12, 28012 Madrid, España', 'Calle Mayor, 12, 28012 Madrid, España', 40.4169],
-        ['calle de toledo 4, segovia', 'calle de toledo, 4, 40001 Segovia, España', 40.9503],
-        ['San Sebastián', '20003 Donostia, Gipuzkoa, España', 43.3224],
-    ])('knows %s', async (address, formatted, latitude) => {
-        const { status, results } = await find({ address });
-        expect(status).toBe('OK');
-        expect(results[0].formatted_address).toBe(formatted);
-        expect(Math.abs(results[0].geometry.location.lat - latitude)).toBeLessThan(0.05);
-        expect((await find({ address })).results).toEqual(results);
-    });
-
-    it('names the house at a position, and the time zone', async () => {
-        const { results } = await find({ latlng: '28.1035,-15.4153' });
-        expect(results[0].formatted_address).toContain('35002 Las Palmas de Gran Canaria');
-        const zone = await bar.server
-            .device()
-            .ask('places/timezone.php', { location: '28.1,-15.4', timestamp: 1780000000 });
-        expect(zone).toMatchObject({ status: 'OK', timeZoneId: 'Atlantic/Canary', rawOffset: 0, dstOffset: 3600 });
-        expect(await find({ address: 'Nowhere' })).toMatchObject({ errorcode: 0, status: 'ZERO_RESULTS' });
-    });
-});

@@ -19,7 +19,6 @@ import { synchronize } from './model/synchronize';
 import * as paypal from './paypal/checkout';
 import { qrcodes } from './place/qrcodes';
 import * as reports from './place/reports';
-import * as places from './places/geocode';
 import { localProgram } from './printer/local';
 import * as printer from './printer/service';
 import { auditBai, auditSii } from './taxes/audit';
@@ -92,9 +91,6 @@ export const requests: Readonly<Record<string, Request>> = {
 
     'logger/writer.php': anyone(writer),
     'avatar/avatar.php': anyone(avatar),
-    'places/geocode.php': anyone(places.geocode),
-    'places/timezone.php': anyone(places.timezone),
-    'places/staticmap.php': anyone(places.staticmap),
 
     'android/:name': anyone(application),
     'catalog/image/:name': anyone(catalog.image),

@@ -1,6 +1,7 @@
 import { Injector, runInInjectionContext } from '@angular/core';
 import { of, throwError } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { AppConstants } from '../../app-constants';
 import { alertService } from './alert-service';
 import { PositionFailure, PositionReport, devicePosition } from './device-position';
 import { geocodeService } from './geocode-service';
@@ -209,7 +210,20 @@ it('measures along the surface of the earth, and announces only new positions', 
     expect(geocode.CurrentPosition).toEqual({ granted: true, latitude: 0, longitude: 0, accuracy: 0 });
 });
 
-describe('the place finder', () => {
+it('takes an address as it was typed where there is no map service', async () => {
+    const found = geocode.ResolveAddress('Carrer Major, 3, 08870 Sitges');
+    await turn();
+    expect(await found).toMatchObject({
+        formatted: 'Carrer Major, 3, 08870 Sitges, Barcelona, España',
+        location: null,
+    });
+    expect(http.get).not.toHaveBeenCalled();
+});
+
+describe('the map service', () => {
+    beforeEach(() => void Object.assign(AppConstants, { googleApiKey: 'the key' }));
+    afterEach(() => void Object.assign(AppConstants, { googleApiKey: '' }));
+
     const component = (long_name: string, ...types: string[]) => ({ long_name, types });
     const found = {
         status: 'OK',

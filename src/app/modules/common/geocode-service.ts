@@ -14,7 +14,8 @@ export interface MapPoint {
 }
 
 const EARTH_KM = 6371;
-const NEAR_METRES = 250;
+/** How far from the venue a guest may be. */
+export const NEAR_METRES = 250;
 
 /** Everything about places on the map, and the check that a guest is at the venue. */
 @Injectable({ providedIn: 'root' })

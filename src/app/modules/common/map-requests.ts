@@ -4,14 +4,16 @@ import { AppConstants } from '../../app-constants';
 import { HttpFailure, httpService } from './http-service';
 import { languageService } from './language-service';
 import { toastService } from './toast-service';
+import { readAddress } from './typed-address';
 
 const MAPS_ADDRESS = 'https://maps.googleapis.com/maps/api/';
 const CACHED_MS = 10;
 
-/** An address as the map service knows it. */
+/** An address as the map service knows it; without one, as it was typed. */
 export interface GeocodedAddress {
     formatted: string;
-    location: { lat: number; lng: number };
+    /** Null where nobody knows: a typed address is nowhere on the map. */
+    location: { lat: number; lng: number } | null;
     number: string;
     street: { route: string; locality: string };
     postal_code: string;
@@ -51,6 +53,11 @@ export abstract class MapRequests {
     private readonly _byText = new Map<string, GeocodedAddress>();
     private readonly _zones = new Map<string, string>();
 
+    /** Whether this build has a map service. */
+    get HasMaps(): boolean {
+        return AppConstants.googleApiKey !== '';
+    }
+
     /** The address at a position; null when there is none, or no answer. */
     async RequestAddress(lat: number, lng: number): Promise<GeocodedAddress | null> {
         const position = `${lat},${lng}`;
@@ -59,6 +66,7 @@ export abstract class MapRequests {
 
     /** The position and parts of a typed address; null when nothing was found, false when no answer came. */
     ResolveAddress(text: string): Promise<GeocodedAddress | null | false> {
+        if (!this.HasMaps) return later(readAddress(text));
         return this._geocode(this._byText, text, `address=${encodeURIComponent(text)}`);
     }
 
@@ -122,12 +130,9 @@ export abstract class MapRequests {
     }
 }
 
-/** Without a key for the outside service, our own server's place finder answers in the same form. */
 function mapsUrl(lookup: Lookup, query: string): string {
-    const key = AppConstants.googleApiKey;
-    if (!key) return `${AppConstants.baseURL}places/${lookup}.php?${query}`;
     const path = lookup === 'staticmap' ? lookup : `${lookup}/json`;
-    return `${MAPS_ADDRESS}${path}?key=${key}&${query}`;
+    return `${MAPS_ADDRESS}${path}?key=${AppConstants.googleApiKey}&${query}`;
 }
 
 function asAddress(found: NonNullable<GeocodeAnswer['results']>[number]): GeocodedAddress {

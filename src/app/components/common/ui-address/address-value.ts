@@ -28,8 +28,9 @@ export function newAddress(): AddressValue {
     };
 }
 
-/** The parts that the map service knows; what a person typed was only the question. */
+/** The parts that were found; what a person typed was only the question. */
 export function addressParts({ formatted, street, number, postal_code, area }: GeocodedAddress) {
-    const locality = `${postal_code} ${street.locality}, ${area.level2}, ${area.level1}`;
+    const town = `${postal_code} ${street.locality}`.trim();
+    const locality = [town, area.level2, area.level1].filter(Boolean).join(', ');
     return { formatted, address: street.route, number, locality };
 }

@@ -1,12 +1,13 @@
 import { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { geocodeService } from '../../../modules/common/geocode-service';
 import { httpService } from '../../../modules/common/http-service';
 import { GeocodedAddress } from '../../../modules/common/map-requests';
 import { toastService } from '../../../modules/common/toast-service';
-import { AddressValue } from './address-value';
+import { readAddress } from '../../../modules/common/typed-address';
+import { AddressValue, newAddress } from './address-value';
 import { UiModalAddress } from './ui-modal-address';
 
 const found: GeocodedAddress = {
@@ -30,6 +31,7 @@ const stored: AddressValue = {
 const geocode = {
     CanGeolocate: true,
     OnPositionChanged: new Subject<void>(),
+    HasMaps: true,
     ResolveAddress: vi.fn(),
     RequestAddress: vi.fn(),
     RequestTimezne: vi.fn(),
@@ -40,6 +42,7 @@ const messages: string[] = [];
 beforeEach(() => {
     vi.useFakeTimers();
     messages.length = 0;
+    geocode.HasMaps = true;
     geocode.ResolveAddress.mockReset().mockResolvedValue(found);
     geocode.RequestAddress.mockReset().mockResolvedValue(found);
     geocode.RequestTimezne.mockReset().mockResolvedValue('Atlantic/Canary');
@@ -148,4 +151,72 @@ it('the device position finds an address, with its own accuracy', async () => {
     geocode.GetCurrentPosition.mockImplementation((_, reject) => reject({ message: 'denied', code: 1 }));
     await dialog.onLocate();
     expect(messages).toEqual(['Error en geolocalización: denied. Codigo 1']);
+});
+
+describe('without a map service', () => {
+    const fix = (latitude: number, longitude: number, accuracy: number) =>
+        geocode.GetCurrentPosition.mockImplementation(resolve =>
+            resolve({ coords: { latitude, longitude, accuracy } }),
+        );
+    const sitges = { address: 'Carrer Major', number: '3', locality: '08870 Sitges' };
+
+    beforeEach(() => {
+        geocode.HasMaps = false;
+        geocode.ResolveAddress.mockImplementation(async text => readAddress(text));
+    });
+
+    it('a typed address is nowhere on the map, and has the time zone of its province', async () => {
+        const { dialog, settle, type, accept } = await open(null);
+        type({ address: 'Calle Real', locality: '35100 Maspalomas' });
+        await dialog.onValidate();
+        await settle();
+        expect(await accept()).toMatchObject({
+            formatted: 'Calle Real, 35100 Maspalomas, Las Palmas, España',
+            timezone: 'Atlantic/Canary',
+            latitude: 0,
+            longitude: 0,
+            accuracy: 0,
+        });
+    });
+
+    it('the device tells the place alone, before the text or after it', async () => {
+        fix(41.23712, 1.80568, 18.4);
+        const { dialog, settle, type, accept } = await open(null);
+        type({ address: 'Carrer Major' });
+        await dialog.onLocate();
+        expect(dialog.AddressForm.value).toMatchObject({ address: 'Carrer Major', locality: null });
+        type(sitges);
+        await dialog.onValidate();
+        await settle();
+        const place = { latitude: 41.23712, longitude: 1.80568, accuracy: 18 };
+        const address = { formatted: 'Carrer Major, 3, 08870 Sitges, Barcelona, España', ...place };
+        expect(await accept()).toMatchObject(address);
+
+        fix(41.2372, 1.8057, 9);
+        const again = await open({ ...newAddress(), ...address });
+        await again.dialog.onLocate();
+        await again.settle();
+        expect(await again.accept()).toMatchObject({ formatted: address.formatted, latitude: 41.2372, accuracy: 9 });
+    });
+
+    it.each([
+        ['another number keeps', { ...sitges, number: '5' }, 41.23712],
+        ['another town loses', { ...sitges, locality: '29601 Marbella' }, 0],
+    ])('%s the place', async (_case, text, latitude) => {
+        const formatted = 'Carrer Major, 3, 08870 Sitges, Barcelona, España';
+        const { dialog, settle, type, accept } = await open({ ...stored, formatted, latitude: 41.23712 });
+        await settle();
+        type(text);
+        await dialog.onValidate();
+        await settle();
+        expect(await accept()).toMatchObject({ latitude, timezone: 'Europe/Madrid' });
+    });
+
+    it('a position that may be too far away from the venue is not taken', async () => {
+        fix(41.4, 2.2, 4200);
+        const { dialog, settle } = await open(stored);
+        await settle();
+        await dialog.onLocate();
+        expect([messages.length, dialog.acceptable]).toEqual([1, false]);
+    });
 });

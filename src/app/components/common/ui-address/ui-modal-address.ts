@@ -3,7 +3,7 @@ import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angula
 import { Subscription } from 'rxjs';
 import { PositionFailure, PositionReport } from '../../../modules/common/device-position';
 import { DialogScreen } from '../../../modules/common/dialog-screen';
-import { geocodeService } from '../../../modules/common/geocode-service';
+import { NEAR_METRES, geocodeService } from '../../../modules/common/geocode-service';
 import { httpService } from '../../../modules/common/http-service';
 import { GeocodedAddress } from '../../../modules/common/map-requests';
 import { toastService } from '../../../modules/common/toast-service';
@@ -20,7 +20,10 @@ const TAPPED_METRES = 10;
 const REPORTS_MS = 100;
 const ZONE_LIMIT_MS = 3000;
 
-/** Finds an address by its text, the device's position or a tap on the map. Only a found address can be accepted. */
+/**
+ * Finds an address by its text, the device's position or a tap on the map. Only a found address can be accepted. Without
+ * a map service the text is what was typed, and only the device knows the place.
+ */
 @Component({
     selector: 'ui-modal-address',
     imports: [IonIcon, ReactiveFormsModule, UiInput, UiMap, UiTitleBar],
@@ -43,12 +46,14 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
     protected readonly _mapinfo = signal({ validated: false, zoom: 17, ...this._Place({ lat: 0, lng: 0 }) });
     protected readonly _busy = signal(false);
     protected readonly _closing = signal(false);
-    private readonly _geocode = inject(geocodeService);
+    protected readonly _geocode = inject(geocodeService);
     private readonly _toast = inject(toastService);
     private readonly _http = inject(httpService);
     private _record = newAddress();
     private _zone: Promise<void> = Promise.resolve();
     private _zones = 0;
+    /** The position was taken in this dialog, so it belongs to whatever address is typed. */
+    private _isLocated = false;
     private _marking = Subscription.EMPTY;
 
     constructor() {
@@ -95,7 +100,7 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
         const found = await this._Wait(() => this._geocode.ResolveAddress(query));
         if (this._Missing(found)) return;
         this._Fill(found, false);
-        this._record.accuracy = TYPED_METRES;
+        if (found.location) this._record.accuracy = TYPED_METRES;
         this._MarkValid(false);
     }
 
@@ -106,6 +111,7 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
         }
         if (this._busy()) return;
         try {
+            if (!this._geocode.HasMaps) return this._KeepPosition(await this._Wait(() => this._Position()));
             const { accuracy, found } = await this._Wait(() => this._Located());
             if (this._Missing(found)) return;
             this._Fill(found, false);
@@ -134,10 +140,25 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
         this._MarkValid(true);
     }
 
+    /** The place alone: nobody can tell its street. One that may lie too far away would keep out all guests. */
+    private _KeepPosition({ coords: { latitude, longitude, accuracy } }: PositionReport): void {
+        const metres = Math.round(accuracy);
+        if (metres > NEAR_METRES) {
+            this._toast.ShowAlert('danger', this.tr('@address_vague_position', [metres]));
+            return;
+        }
+        this._isLocated = true;
+        Object.assign(this._record, { latitude, longitude, accuracy: metres });
+        this._MoveMap();
+        this.AddressForm.markAsDirty();
+    }
+
+    private _Position(): Promise<PositionReport> {
+        return new Promise((resolve, reject) => this._geocode.GetCurrentPosition(resolve, reject));
+    }
+
     private async _Located(): Promise<{ accuracy: number; found: GeocodedAddress | null }> {
-        const { coords } = await new Promise<PositionReport>((resolve, reject) =>
-            this._geocode.GetCurrentPosition(resolve, reject),
-        );
+        const { coords } = await this._Position();
         const found = await this._geocode.RequestAddress(coords.latitude, coords.longitude);
         return { accuracy: coords.accuracy, found };
     }
@@ -162,21 +183,31 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
     }
 
     private _Fill(found: GeocodedAddress, keepPlace: boolean): void {
-        const { lat, lng } = found.location;
-        const { latitude, longitude } = this._record;
-        const moved = !keepPlace && (Number(latitude) !== lat || Number(longitude) !== lng);
-        Object.assign(this._record, addressParts(found), { door: this.AddressForm.value.door ?? null });
-        if (moved) Object.assign(this._record, { latitude: lat, longitude: lng, timezone: 'UTC' });
+        const parts = addressParts(found);
+        if (!keepPlace && this._IsElsewhere(found, parts.locality)) {
+            const { lat, lng } = found.location ?? { lat: 0, lng: 0 };
+            Object.assign(this._record, { latitude: lat, longitude: lng, accuracy: 0, timezone: 'UTC' });
+        }
+        Object.assign(this._record, parts, { door: this.AddressForm.value.door ?? null });
         this._WriteForm();
         this._MoveMap();
-        this._zone = this._FindZone(found.location);
+        this._zone = this._FindZone(found);
     }
 
-    /** "UTC" may also mean that no answer came: it never replaces the zone of a place that hasn't moved. */
-    private async _FindZone({ lat, lng }: MapPosition): Promise<void> {
+    /** An address that is nowhere on the map keeps the place that is known, unless it is in another town. */
+    private _IsElsewhere({ location }: GeocodedAddress, town: string): boolean {
+        const { latitude, longitude, locality } = this._record;
+        if (location) return Number(latitude) !== location.lat || Number(longitude) !== location.lng;
+        return !this._isLocated && Boolean(locality) && locality !== town;
+    }
+
+    /** "UTC" may also mean that nobody knows: it never replaces the zone of a place that hasn't moved. */
+    private async _FindZone({ location, timezone }: GeocodedAddress): Promise<void> {
         const asked = ++this._zones;
-        const timezone = await this._geocode.RequestTimezne(lat, lng);
-        if (asked === this._zones && timezone && timezone !== 'UTC') this._record.timezone = timezone;
+        const zone = location ? await this._geocode.RequestTimezne(location.lat, location.lng) : timezone;
+        if (asked !== this._zones) return;
+        if (zone && zone !== 'UTC') this._record.timezone = zone;
+        else if (!location && this._record.timezone === 'UTC') this._record.timezone = deviceZone();
     }
 
     private _WriteForm(): void {
@@ -201,3 +232,5 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
         return { position, markers: [position] };
     }
 }
+
+const deviceZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;

@@ -30,7 +30,8 @@ export class PlaceMenu extends languageSupport implements OnInit {
     ngOnInit(): void {
         const { address } = this.place;
         this.sections = (['BAR', 'KIT'] as const).map(type => ({ type, groups: menuSection(this.place, type) }));
-        if (address) this.map = this._geocode.StaticUrl(address.latitude ?? 0, address.longitude ?? 0, 500, 300);
+        if (!address?.IsValid || !this._geocode.HasMaps) return;
+        this.map = this._geocode.StaticUrl(address.latitude!, address.longitude!, 500, 300);
     }
 
     protected categories({ categories }: Product) {
