@@ -4,6 +4,7 @@ import { isAccessible } from './support/accessible';
 import { Demo, openDemo } from './support/demo';
 import { DESKTOP, PHONE } from './support/devices';
 import { holdsLargeLetters } from './support/large-letters';
+import { holdsSideways } from './support/sideways';
 import { Tour } from './support/tour';
 
 // A new screen joins with its line in `tools/screens.ts`, which also has it photographed.
@@ -24,6 +25,7 @@ describe.concurrent.each([
         tour.visit(screen, async page => {
             await isAccessible(page);
             await holdsLargeLetters(page);
+            if (device === PHONE) await holdsSideways(page);
         }),
     );
 });
