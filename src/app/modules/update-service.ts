@@ -145,7 +145,12 @@ export class updateService implements OnDestroy {
 
     private async _openDialog(info: VersionInformation): Promise<void> {
         this._dialogOpen = true;
-        const options = { componentProps: { info }, cssClass: 'modal-update', backdropDismiss: false };
+        const options = {
+            componentProps: { info },
+            cssClass: 'modal-update',
+            backdropDismiss: false,
+            canDismiss: false,
+        };
         const dialog = await this._overlays.Dialog('modal-update', options);
         await dialog.present();
     }

@@ -5,12 +5,11 @@ const CLOSED_MS = 300;
 
 interface ToolkitLayer extends HTMLElement {
     readonly backdropDismiss?: boolean;
+    /** False on what must stay. */
+    readonly canDismiss?: unknown;
     dismiss?(): Promise<boolean>;
     close?(): Promise<boolean>;
 }
-
-/** A question may stay without an answer. */
-const isQuestion = (layer: ToolkitLayer) => layer.classList.contains('modal-alert');
 
 /**
  * Back closes what lies on top of the page instead of leaving it. Each open layer has a history entry of its own, under
@@ -29,7 +28,7 @@ export class backService implements OnDestroy {
     constructor() {
         const { signal } = this._end;
         window.addEventListener('popstate', ({ state }) => this._onPop(state), { signal });
-        window.addEventListener('keydown', ({ key }) => key === 'Escape' && this._leaveQuestion(), { signal });
+        window.addEventListener('keydown', ({ key }) => key === 'Escape' && this._escape(), { signal });
         // A step back now would call off the page that is about to load, and leave nothing on the screen.
         window.addEventListener('beforeunload', () => clearTimeout(this._timer), { signal });
         for (const opened of ['ionModalWillPresent', 'ionWillOpen'])
@@ -57,15 +56,13 @@ export class backService implements OnDestroy {
     }
 
     /** The toolkit's own Escape closes only what a tap outside would close. */
-    private _leaveQuestion(): void {
+    private _escape(): void {
         const top = [...this._toolkit.keys()].at(-1) as ToolkitLayer | undefined;
-        if (top?.backdropDismiss === false && isQuestion(top)) void top.dismiss?.();
+        if (top?.backdropDismiss === false && top.canDismiss !== false) void top.dismiss?.();
     }
 
     private _openToolkit(layer: ToolkitLayer): void {
-        // Other dialogs than questions say themselves whether they can be left.
-        const mayClose = layer.backdropDismiss !== false || isQuestion(layer);
-        const close = () => mayClose && (layer.dismiss ?? layer.close)?.call(layer);
+        const close = () => layer.canDismiss !== false && (layer.dismiss ?? layer.close)?.call(layer);
         this._closeToolkit(layer);
         this._toolkit.set(layer, this.Open(close));
     }

@@ -27,7 +27,12 @@ import { IonIcon } from '../icons';
             grid-column: span 2;
         }
     `,
-    host: { class: 'zb-keypad', '(document:keydown)': 'OnTyped($event)' },
+    host: {
+        class: 'zb-keypad',
+        '(document:keydown)': 'OnTyped($event)',
+        // With the focus on a tapped key, Enter would type that digit once more.
+        '(mousedown)': '$event.preventDefault()',
+    },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiKeypad {

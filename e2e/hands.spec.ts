@@ -1,0 +1,73 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { OrderMenu } from './screens/order-menu';
+import { TablesTab } from './screens/tables-tab';
+import { TicketsTab } from './screens/tickets-tab';
+import { DESKTOP, OWNER, PHONE, journey } from './support/journey';
+import { followBar, freeTables } from './support/tables';
+
+const bar = journey();
+
+const cash = (page: Page) => page.getByTestId('ticketcash-submit-button');
+
+/** An order for 5.80 with its cash dialog open. */
+async function askCash(page: Page, table: number): Promise<TicketsTab> {
+    await new TablesTab(page).card(table).click();
+    const menu = await new OrderMenu(page).shown();
+    await menu.tap('gilda', 'gilda');
+    await menu.finish('prepare');
+    const tickets = await new TicketsTab(page).open();
+    await tickets.show(table);
+    await tickets.at('paycash-button').click();
+    await cash(page).waitFor();
+    return tickets;
+}
+
+it('a till takes taps and keys for one amount: Enter confirms it, Escape leaves it', async () => {
+    const staff = await followBar(bar.url);
+    const [table] = freeTables(staff);
+    const { page } = await bar.enter(OWNER, { ...DESKTOP, hasTouch: true });
+    const tickets = await askCash(page, table);
+    await page.keyboard.press('Escape');
+    await cash(page).waitFor({ state: 'detached' });
+    await tickets.at('paycash-button').click();
+    for (const digit of '2000') await page.getByTestId(`ticketcash-numpad_${digit}`).tap();
+    await page.keyboard.press('Enter');
+    await cash(page).waitFor({ state: 'detached' });
+    await expect
+        .poll(async () => {
+            await staff.sync();
+            return staff.all('TICKET').findLast(({ given }) => given)?.given;
+        })
+        .toMatch(/^20(\.0+)?$/);
+    await page.context().close();
+});
+
+it('on a phone with a notch and a home bar, every button lies beside them, and Back leaves the keypads', async () => {
+    const staff = await followBar(bar.url);
+    const [table] = freeTables(staff);
+    const { page } = await bar.enter(OWNER, PHONE);
+    const client = await page.context().newCDPSession(page);
+    const insets = { top: 47, topMax: 47, bottom: 34, bottomMax: 34 };
+    await client.send('Emulation.setSafeAreaInsetsOverride', { insets });
+    const covered = () =>
+        page.evaluate(
+            ({ top, bottom }) =>
+                [...document.querySelectorAll('button, input')]
+                    .filter(element => element.checkVisibility({ visibilityProperty: true }))
+                    .filter(element => !element.closest('.scroll, .content, .zb-page, ui-tables-thumb'))
+                    .filter(element => {
+                        const box = element.getBoundingClientRect();
+                        return box.width > 1 && (box.top < top || box.bottom > innerHeight - bottom);
+                    })
+                    .map(element => element.getAttribute('data-id') ?? element.outerHTML),
+            insets,
+        );
+    await new TablesTab(page).card(table).waitFor();
+    await expect.poll(covered).toEqual([]);
+    await askCash(page, table);
+    await expect.poll(covered).toEqual([]);
+    await page.goBack();
+    await cash(page).waitFor({ state: 'detached' });
+    await page.context().close();
+});
