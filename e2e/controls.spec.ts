@@ -56,6 +56,10 @@ describe('typed on a keyboard', () => {
         await expect.poll(() => minimum.inputValue()).toBe('19.50');
         await controls.page.keyboard.type('2');
         await expect.poll(() => minimum.inputValue()).toBe('129.50');
+        await controls.field('Precio').first().click();
+        await minimum.click();
+        await controls.page.keyboard.type('12');
+        await expect.poll(() => minimum.inputValue()).toBe('12');
     });
 
     it('an amount that is pasted is the amount it reads', async () => {

@@ -25,7 +25,7 @@ const BANNER_MS = 1_000;
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AppComponent extends languageSupport implements OnInit, OnDestroy {
-    private readonly _platform = inject(platformService);
+    protected readonly platform = inject(platformService);
     private readonly _http = inject(httpService);
     protected readonly view = inject(viewService);
     private readonly _worker = inject(SwUpdate);
@@ -51,7 +51,7 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
 
     ngOnInit(): void {
         if (!AppConstants.isNative) {
-            void this._platform.ready().then(() => this.CheckForUpdates());
+            void this.platform.ready().then(() => this.CheckForUpdates());
             void this._app.whenStable().then(() => setTimeout(() => this.BannerDue.set(true), BANNER_MS));
         }
         this.Follow(this._route.queryParams, ({ lang }) => this._applyLang(lang));

@@ -99,6 +99,11 @@ export class platformService {
         console.log(`[KIOSK] using ${kiosk ? 'virtual' : 'phisical'} keyboard`);
     }
 
+    /** The keyboard on the screen stands on the desktop layout only: elsewhere fields call the system's. */
+    get HasScreenKeyboard(): boolean {
+        return this._isDesktop && this._isKiosk;
+    }
+
     get _theme(): Theme {
         return this._bodyTheme;
     }

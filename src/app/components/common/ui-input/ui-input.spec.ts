@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, Type, signal } from '@angular/core'
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, FormsModule, ReactiveFormsModule, Validators } from '@angular/forms';
 import { By } from '@angular/platform-browser';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { platformService } from '../../../modules/common/platform-service';
 import { KbInput } from '../ui-keyboard/kb-input';
 import { UiInput } from './ui-input';
@@ -235,5 +235,16 @@ describe('on the on-screen keyboard', () => {
         native().value = '';
         native().dispatchEvent(new Event('input'));
         expect(field.value).toBeNull();
+    });
+
+    it("calls the system's keys in the mobile view, which has no others", async () => {
+        const platform = TestBed.inject(platformService);
+        await platform.ready();
+        Object.assign(platform, { _isMobile: true, _isDesktop: false });
+        const { native } = await formField('text');
+        expect(native().inputMode).not.toBe('none');
+        Object.assign(platform, { _isMobile: false, _isDesktop: true });
+        platform.OnLayoutChanged.next();
+        await vi.waitFor(() => expect(native().inputMode).toBe('none'));
     });
 });

@@ -10,7 +10,7 @@ import {
     signal,
 } from '@angular/core';
 import { ControlValueAccessor } from '@angular/forms';
-import { Subscription } from 'rxjs';
+import { Subscription, merge } from 'rxjs';
 import { platformService } from '../../../modules/common/platform-service';
 import { FieldValue, isEcho } from './entry-text';
 
@@ -55,8 +55,9 @@ export abstract class KbField implements ControlValueAccessor {
         });
         void platform.ready().then(() => {
             if (this._ended || !this.kiosk) return;
-            this.onScreen.set(platform._isKiosk);
-            followed.add(platform.OnKioskChanged.subscribe(() => this.onScreen.set(platform._isKiosk)));
+            const follow = () => this.onScreen.set(platform.HasScreenKeyboard);
+            follow();
+            followed.add(merge(platform.OnKioskChanged, platform.OnLayoutChanged).subscribe(follow));
         });
     }
 

@@ -48,7 +48,7 @@ export class KbInput extends KbField implements OnChanges, OnInit {
     private readonly _cents = signal<string | null>(null);
     /** The text of a number being typed, where it is not yet its value, such as a lone minus. */
     private readonly _typing = signal<string | null>(null);
-    /** Somebody has just come to the price: its first digit takes the place of what stands there. */
+    /** Somebody has just come to the field: the first digit takes the place of the amount or number that stands there. */
     private _isFresh = false;
 
     get priced(): boolean {
@@ -101,6 +101,12 @@ export class KbInput extends KbField implements OnChanges, OnInit {
     /** The digits of a price have no caret of their own. */
     protected ToEnd(native: HTMLInputElement): void {
         native.setSelectionRange(native.value.length, native.value.length);
+    }
+
+    /** Where a tap would set the caret, a number is chosen as a whole; the next tap sets it. */
+    protected OnClick(native: HTMLInputElement): void {
+        if (this.type === 'number' && this._isFresh && native.selectionStart === native.selectionEnd) native.select();
+        this._isFresh = false;
     }
 
     protected OnKey(event: KeyboardEvent): void {
@@ -159,6 +165,7 @@ export class KbInput extends KbField implements OnChanges, OnInit {
     private _EditNumber(text: string): void {
         const number = editedNumber(text, this.signed || this.text.startsWith('-'));
         if (number === null) return;
+        this._isFresh = false;
         this._typing.set(number);
         const value: FieldValue = numberOfText(number);
         this._Set(value === '' && this.onScreen() ? null : value);
