@@ -13,7 +13,23 @@ const HOLD_MS = 1_000;
 /** A finger never rests quite still. */
 const SLIP_PX = 10;
 
-/** Tells a tap from a press that is held: the click that ends such a press is none. */
+/**
+ * The click that ends a press which was held is no tap, wherever it lands: something may have opened under the finger. Not
+ * every device sends one.
+ */
+function swallowClick(): void {
+    const next = new AbortController();
+    const swallow = (event: Event) => {
+        event.stopImmediatePropagation();
+        event.preventDefault();
+        next.abort();
+    };
+    const options = { capture: true, signal: next.signal };
+    window.addEventListener('click', swallow, options);
+    for (const begun of ['pointerdown', 'keydown']) window.addEventListener(begun, () => next.abort(), options);
+}
+
+/** Tells a tap from a press that is held. */
 @Directive({ selector: '[uiPress]' })
 export class UiPress {
     /** Whether the element can be held. */
@@ -24,7 +40,6 @@ export class UiPress {
 
     private _timer?: ReturnType<typeof setTimeout>;
     private _from: Pick<PointerEvent, 'clientX' | 'clientY'> | null = null;
-    private _held = false;
 
     constructor() {
         const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -38,7 +53,7 @@ export class UiPress {
         listen(['pointermove'], event => this._move(event));
         listen(['pointerup', 'pointerleave', 'pointercancel'], () => this._stop());
         listen(['contextmenu'], event => this._from && event.preventDefault());
-        listen(['click'], () => this._click());
+        listen(['click'], () => this.onTap.emit());
         inject(DestroyRef).onDestroy(() => {
             ended.abort();
             this._stop();
@@ -47,12 +62,11 @@ export class UiPress {
 
     private _down(event: PointerEvent): void {
         this._stop();
-        this._held = false;
         if (!this.uiPress || !this.onHold.observed || event.button !== 0) return;
         this._from = event;
         this._timer = setTimeout(() => {
             this._stop();
-            this._held = true;
+            swallowClick();
             this.onHold.emit();
         }, HOLD_MS);
     }
@@ -65,10 +79,5 @@ export class UiPress {
     private _stop(): void {
         clearTimeout(this._timer);
         this._from = null;
-    }
-
-    private _click(): void {
-        if (!this._held) this.onTap.emit();
-        this._held = false;
     }
 }
