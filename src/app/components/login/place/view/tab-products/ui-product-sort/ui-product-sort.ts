@@ -1,13 +1,24 @@
 import { CdkDrag, CdkDragEnd, CdkDragMove, CdkDropList } from '@angular/cdk/drag-drop';
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, signal } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    EventEmitter,
+    Input,
+    Output,
+    inject,
+    signal,
+} from '@angular/core';
 import { Subscription } from 'rxjs';
 import { GenericUtils } from '../../../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../../../modules/common/language-support';
+import type { Point } from '../../../../../../modules/floor/floor-fit';
 import type { Product } from '../../../../../../modules/model/product';
 import { DragHandle } from '../../../../../common/drag-handle';
 import { UiProductThumbnail } from '../../../../../model/product/ui-product-thumbnail/ui-product-thumbnail';
 import type { CatalogueLevels } from '../catalogue-levels';
 import type { ProductSorting } from '../product-sorting';
+import { nearestPlace } from './nearest-place';
 
 /** A card that is held over a group for so long goes into it; before that it only takes its place. */
 const HOLD_MS = 1_500;
@@ -39,7 +50,10 @@ export class UiProductSort extends languageSupport {
     protected readonly normalize = GenericUtils.Normalize;
     /** The place over which a card is held. */
     protected readonly over = signal<number | null>(null);
+    /** The card that the finger is on; none between two. */
+    private _under: number | null = null;
     private _held = Subscription.EMPTY;
+    private readonly _element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     /** A card that has gone into a group has its place there, however long it is held on. */
     private _isDragging = false;
 
@@ -54,20 +68,22 @@ export class UiProductSort extends languageSupport {
 
     protected OnThumbnailDrag({ pointerPosition }: CdkDragMove, product: Product): void {
         if (!this._isDragging) return;
-        const at = this._placeAt(pointerPosition);
-        if (at === this.over()) return;
+        const under = this._cardAt(pointerPosition);
+        const at = under ?? this._nearest(pointerPosition);
+        if (at === this.over() && under === this._under) return;
         this._held.unsubscribe();
         this.over.set(at);
-        if (at !== null && this._takesIn(at, product))
-            this._held = this.Later(HOLD_MS, () => this._reparent(product, at));
+        this._under = under;
+        if (under !== null && this._takesIn(under, product))
+            this._held = this.Later(HOLD_MS, () => this._reparent(product, under));
     }
 
     protected OnThumbnailDrop({ source, dropPoint }: CdkDragEnd, from: number): void {
         this._held.unsubscribe();
         this.over.set(null);
-        const to = this._placeAt(dropPoint);
+        const to = this._cardAt(dropPoint) ?? this._nearest(dropPoint);
         source.reset();
-        if (this._isDragging && to !== null && to !== UP) this.move(from, to);
+        if (this._isDragging && to !== UP) this.move(from, to);
         this._isDragging = false;
     }
 
@@ -78,9 +94,18 @@ export class UiProductSort extends languageSupport {
     }
 
     /** Which card lies under the finger; the one that is dragged lets it through. */
-    private _placeAt({ x, y }: { x: number; y: number }): number | null {
+    private _cardAt({ x, y }: { x: number; y: number }): number | null {
         const cell = document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-place]');
         return cell ? Number(cell.dataset['place']) : null;
+    }
+
+    private _nearest(point: Point): number {
+        // What is dragged leaves a copy in its place, and lies out of sight itself.
+        const cells = [...this._element.querySelectorAll('.cell')].map(cell => cell.getBoundingClientRect());
+        return nearestPlace(
+            cells.filter(({ right }) => right > 0),
+            point,
+        );
     }
 
     private _takesIn(at: number, product: Product): boolean {
