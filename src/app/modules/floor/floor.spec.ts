@@ -6,7 +6,7 @@ import { TestSurroundings } from '../model/testing/test-surroundings';
 import { FloorFit } from './floor-fit';
 import { ITEM_TYPES, shapesOf } from './floor-items';
 import { planOf } from './floor-plan';
-import { itemAt, tableAt } from './hit';
+import { itemAt, tableAt, tableNear } from './hit';
 import { floorInks } from './inks';
 import { drawItem } from './painters';
 import { drawDiningTable, drawTableSigns } from './painters/dining-table';
@@ -126,6 +126,12 @@ describe('a tap on the plan', () => {
         expect(tableAt(plan, { x: 342, y: 342 })!.table.number).toBe('2');
         expect(tableAt(plan, { x: 365, y: 305 })!.table.number).toBe('2');
         expect(tableAt(plan, { x: 500, y: 300 })).toBeNull();
+    });
+
+    it('means the nearest table when it falls beside all of them, as far as a finger reaches', () => {
+        const plan = planOf(rows(table(300, 300), table(420, 300)).area);
+        expect([355, 365].map(x => tableNear(plan, { x, y: 300 }, 60)!.table.number)).toEqual(['1', '2']);
+        expect(tableNear(plan, { x: 300, y: 370 }, 60)).toBeNull();
     });
 
     it('means what is drawn on top, and first of all the corners', () => {

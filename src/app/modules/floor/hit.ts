@@ -15,6 +15,13 @@ export function tableAt({ tables }: FloorPlan, point: Point): DrawnTable | null 
     return pick(tables, ({ draw }) => draw, point);
 }
 
+/** The table that a finger means beside all tables: the one whose middle is nearest, within so many centimetres. */
+export function tableNear({ tables }: FloorPlan, { x, y }: Point, reach: number): DrawnTable | null {
+    const far = ({ draw: { coordinates } }: DrawnTable) => Math.hypot(coordinates.x - x, coordinates.y - y);
+    const near = tables.filter(table => far(table) <= reach);
+    return near.sort((one, other) => far(one) - far(other))[0] ?? null;
+}
+
 /** Corners lie on top, where they are drawn while the room is edited. */
 export function itemAt({ vertices, tables, items }: FloorPlan, point: Point): DrawItem | null {
     return pick([...tables.map(({ draw }) => draw), ...items, ...vertices], draw => draw, point);

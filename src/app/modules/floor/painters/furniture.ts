@@ -1,10 +1,11 @@
-import { Painter, rounded } from './painter';
+import type { FloorInk } from '../inks';
+import { FloorPen, Painter, rounded } from './painter';
 
 const ARM_CM = 16;
 const BACK_CM = 10;
 const CUSHION_CM = 50;
 const CUSHION_GAP_CM = 2;
-const LEAVES = 9;
+const EDGE_CM = 6;
 
 /** The back runs along the lower edge, the seat opens to the upper one. */
 export const drawSofa: Painter = (pen, w, h) => {
@@ -17,25 +18,18 @@ export const drawSofa: Painter = (pen, w, h) => {
     }
 };
 
-/** Anything else: a block, or something round, drawn as the plant that it mostly is. */
+/** Anything else: a block, or something round. */
 export const drawGeneric: Painter = (pen, w, h, shape) => {
     if (shape === 'GENRCT') {
         rounded(pen, 'body', 0, 0, w, h, 6);
-        rounded(pen, 'fine', 6, 6, w - 12, h - 12, 3);
+        rounded(pen, 'fine', EDGE_CM, EDGE_CM, w - 2 * EDGE_CM, h - 2 * EDGE_CM, 3);
     }
-    if (shape !== 'GENRND' || w <= 0 || h <= 0) return;
-    const [rx, ry] = [w / 2, h / 2];
-    const at = (angle: number, far: number): [number, number] => [
-        rx + rx * far * Math.cos(angle),
-        ry + ry * far * Math.sin(angle),
-    ];
-    pen.Draw('shelf', path => {
-        for (let leaf = 0; leaf < LEAVES; leaf++) {
-            const middle = (leaf * 2 * Math.PI) / LEAVES;
-            path.moveTo(rx, ry);
-            path.quadraticCurveTo(...at(middle - 0.5, 0.7), ...at(middle, 1));
-            path.quadraticCurveTo(...at(middle + 0.5, 0.7), rx, ry);
-        }
-    });
-    pen.Circle('shelf', rx, ry, Math.min(w, h) / 5);
+    if (shape !== 'GENRND') return;
+    drawEllipse(pen, 'body', w, h, 0);
+    drawEllipse(pen, 'fine', w, h, EDGE_CM);
 };
+
+function drawEllipse(pen: FloorPen, ink: FloorInk, w: number, h: number, inset: number): void {
+    const [rx, ry] = [w / 2 - inset, h / 2 - inset];
+    if (rx > 0 && ry > 0) pen.Draw(ink, path => path.ellipse(w / 2, h / 2, rx, ry, 0, 0, 2 * Math.PI));
+}

@@ -20,7 +20,7 @@ import { areaDrafts } from '../../../../../../modules/floor/area-drafts';
 import { AreaRenderer } from '../../../../../../modules/floor/area-renderer';
 import type { Point } from '../../../../../../modules/floor/floor-fit';
 import { FloorPlan, planOf } from '../../../../../../modules/floor/floor-plan';
-import { isBarAt, itemAt, tableAt } from '../../../../../../modules/floor/hit';
+import { isBarAt, itemAt, tableAt, tableNear } from '../../../../../../modules/floor/hit';
 import type { DrawItem } from '../../../../../../modules/model/draw-item';
 import type { Place } from '../../../../../../modules/model/place';
 import type { PlaceArea } from '../../../../../../modules/model/place-area';
@@ -32,6 +32,9 @@ import { openTable, openTicket } from '../open-table';
 import { loadPictures } from './load-pictures';
 import { PlanPointer } from './plan-pointer';
 import { Spot, spotsOf } from './spots';
+
+/** A finger means a small table as far as this from its middle. */
+const FINGER_PX = 24;
 
 /** The plan of one area: it opens what is tapped, or moves it while the area is edited. */
 @Component({
@@ -156,8 +159,9 @@ export class UiViewFloorTables extends languageSupport implements OnChanges, Aft
         const plan = this._plan;
         if (!plan || plan.isEdited) return;
         const hit = tableAt(plan, point);
-        if (hit) this.SelectTable(hit.table);
-        else if (isBarAt(plan, point)) this.SelectTable(null);
+        if (!hit && isBarAt(plan, point)) return this.SelectTable(null);
+        const meant = hit ?? tableNear(plan, point, FINGER_PX / this._renderer!.fit!.scale);
+        if (meant) this.SelectTable(meant.table);
     }
 
     /** Without a table: the bar. */
