@@ -35,4 +35,9 @@ export class ExtraProduct extends ExtraProductData {
     get IsValid(): boolean {
         return isLive(this.status) && (this.product?.IsValid ?? false);
     }
+
+    /** Names the product's new record. */
+    Follow(product: Product): void {
+        this.product = product;
+    }
 }

@@ -89,6 +89,6 @@ export class Extra extends ExtraData {
 
     /** As `SetProduct` of an offer. */
     SetProduct(oldproduct: Product, newproduct: Product): Extra | null {
-        return this._Follow(oldproduct, newproduct, link => (link.product = newproduct));
+        return this._Follow(oldproduct, newproduct, link => (link as ExtraProduct).Follow(newproduct));
     }
 }

@@ -1,10 +1,13 @@
 import { Directive, inject } from '@angular/core';
-import { FormControl, Validators } from '@angular/forms';
+import { AbstractControl, FormControl, Validators } from '@angular/forms';
 import { toastService } from '../../../modules/common/toast-service';
 import { dataService } from '../../../modules/data-service';
 import type { Extra } from '../../../modules/model/extra';
+import type { ExtraProduct } from '../../../modules/model/extra-product';
 import type { Offer } from '../../../modules/model/offer';
+import type { OfferProduct } from '../../../modules/model/offer-product';
 import type { PeriodData } from '../../../modules/model/period-data';
+import { isSame, mapOptions } from '../../../modules/model/product-links';
 import { PanelForm } from '../../common/panel-form';
 import { priceText } from '../../common/ui-keyboard/entry-text';
 import { isWindow } from '../period/period-rules';
@@ -33,14 +36,20 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
     private _loaded: T | null = null;
     /** Records whose successor was refused: the next one takes their place as well. */
     private _left: T[] = [];
+    /** What the venue had when the form was filled. */
+    private _known: ReadonlySet<T> = new Set();
 
     /** The record that the shell handed over. */
     protected abstract get _given(): T;
+    /** All records of the kind that the venue has. */
+    protected abstract get _all(): readonly T[];
     protected abstract readonly _noPhoto: string;
     protected abstract _NewPeriod(): PeriodData;
     /** Writes the lists of the form into the copy, which is to take the record's place. */
     protected abstract _Apply(copy: T): void;
     protected abstract _AddToPlace(copy: T): void;
+    /** Turns what was chosen in the form to the products as they are now, without those that are gone. */
+    protected abstract _FollowProducts(): void;
     /** The question before a removal. */
     protected abstract readonly _removal: { readonly title: string; readonly message: string };
 
@@ -111,7 +120,12 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
     }
 
     private _SetPeriods(periods: readonly PeriodData[]): void {
-        this.controls.periods.setValue(periods);
+        this._SetList(this.controls.periods, periods);
+    }
+
+    protected _SetList<Item>(control: FormControl<readonly Item[]>, items: readonly Item[]): void {
+        control.setValue(items);
+        control.markAsDirty();
         this.MarkChanged();
     }
 
@@ -142,11 +156,13 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
     }
 
     protected async _Save(): Promise<boolean> {
-        const shown = this._shown;
+        let shown = this._shown;
         let copy: T | null = null;
         const accepted = await this._data.InTransaction(transaction => {
-            // Somebody may have saved or removed it while this one waited for its turn.
-            if (!shown.IsValid) return;
+            if (!shown.IsValid) this._TakeOver();
+            shown = this._shown;
+            // Somebody may have removed it, or what was chosen for it, while this one waited for its turn.
+            if (!shown.IsValid || this._form.invalid) return;
             copy = this._Edited(shown);
             shown.status = 'DE';
             for (const old of [...this._left, shown]) if (old.IsChanged && !old.ToInsert) transaction.SendCommit(old);
@@ -162,6 +178,33 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
         this._left.push(shown);
         this._loaded = copy;
         return false;
+    }
+
+    /**
+     * Somebody has saved the record anew since the form was filled, or one of its products, which does the same. What was
+     * edited here goes onto their record, as it does when both come from devices without a network.
+     */
+    private _TakeOver(): void {
+        const { name } = this._shown;
+        const next = this._all.findLast(other => other.IsValid && other.name === name && !this._known.has(other));
+        if (!next) return;
+        const edited = Object.values<AbstractControl>(this._form.controls).filter(({ dirty }) => dirty);
+        const values = edited.map(control => [control, control.value] as const);
+        this._load(next);
+        this._Fill();
+        for (const [control, value] of values) control.setValue(value);
+        this._FollowProducts();
+        this.OnAlldayChange();
+    }
+
+    /** Where the products of a link were saved anew, it names the new ones. False for one whose product is gone. */
+    protected _Follows(link: OfferProduct | ExtraProduct): boolean {
+        const { product } = link;
+        const next = product?.IsValid
+            ? null
+            : this.place.products.find(other => other.IsValid && isSame(other, product));
+        if (next) link.Follow(next, mapOptions(product!, next));
+        return link.IsValid;
     }
 
     private _Edited(shown: T): T {
@@ -191,9 +234,14 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
     /** A refresh of the same record only redraws: what is typed stays. */
     private _show(record: T): void {
         if (record === this._loaded || this._left.includes(record)) return;
-        this._loaded = record;
+        this._load(record);
         this._left = [];
         this.Reset();
+    }
+
+    private _load(record: T): void {
+        this._loaded = record;
+        this._known = new Set(this._all);
     }
 }
 

@@ -89,6 +89,10 @@ export class UiExtraEdit extends TimedEditor<Extra> {
         return this.extra;
     }
 
+    protected get _all(): readonly Extra[] {
+        return this.place.extras;
+    }
+
     override get IsChanged(): boolean {
         return super.IsChanged || (this._picker?.IsChanged ?? false);
     }
@@ -138,8 +142,7 @@ export class UiExtraEdit extends TimedEditor<Extra> {
 
     OnAddTables(tables: readonly QrCode[]): void {
         this.OnHideTables();
-        this.ExtraForm.controls.tables.setValue([...tables].sort(byNumber));
-        this.MarkChanged();
+        this._SetList(this.ExtraForm.controls.tables, [...tables].sort(byNumber));
     }
 
     OnShowProducts(): void {
@@ -152,8 +155,7 @@ export class UiExtraEdit extends TimedEditor<Extra> {
 
     OnAddProducts(links: ProductLink[]): void {
         this.OnHideProducts();
-        this.ExtraForm.controls.products.setValue(links as ExtraProduct[]);
-        this.MarkChanged();
+        this._SetList(this.ExtraForm.controls.products, links as ExtraProduct[]);
     }
 
     // Saving
@@ -164,6 +166,13 @@ export class UiExtraEdit extends TimedEditor<Extra> {
 
     protected _AddToPlace(copy: Extra): void {
         this.place.AddExtra(copy);
+    }
+
+    protected _FollowProducts(): void {
+        const { products } = this.ExtraForm.controls;
+        products.setValue(products.value.filter(link => this._Follows(link)));
+        this.OnTypeChange();
+        this.OnAllprdChange();
     }
 
     protected _Apply(copy: Extra): void {

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { toastService } from '../../../../modules/common/toast-service';
+import { followProduct } from '../../../../modules/model/product-holders';
 import { openBar } from '../../../../modules/model/testing/test-bar';
 import type { User } from '../../../../modules/model/user';
 import { UiOfferEdit } from './ui-offer-edit';
@@ -54,6 +55,33 @@ it('writes nothing over an offer that somebody else has saved meanwhile, and kee
     await screen.OnAccept();
     expect([sent(), screen.IsChanged]).toEqual([[], true]);
     expect(TestBed.inject(toastService).ShowAlert).toHaveBeenCalledTimes(1);
+});
+
+it('puts what was typed onto the offer as somebody else has saved it meanwhile, with the new price of a dish', async () => {
+    const { screen, offer, bar, soup, salad, fish } = await open();
+    const { name, products } = screen.OfferForm.controls;
+    screen.OnDelProducts(products.value[1]);
+    name.setValue('Menú del día');
+    name.markAsDirty();
+    soup.name = 'Sopa';
+    const dearer = soup.Copy();
+    dearer.price = 8;
+    for (const item of followProduct(bar.place, soup, dearer)) item.ToUpdate = false;
+    soup.status = 'DE';
+    dearer.CopyOf = null;
+    bar.place.AddProduct(dearer);
+    const theirs = bar.place.offers.find(({ IsValid }) => IsValid)!;
+    theirs.price = 17;
+    expect([offer.IsValid, theirs.products.map(({ product }) => product)]).toEqual([false, [dearer, salad, fish]]);
+    await screen.OnAccept();
+    expect(TestBed.inject(toastService).ShowAlert).not.toHaveBeenCalled();
+    const [saved, ...others] = bar.place.offers.filter(({ IsValid }) => IsValid);
+    expect([saved.name, saved.price, saved.products.map(({ product }) => product?.price)]).toEqual([
+        'Menú del día',
+        17,
+        [8, 7],
+    ]);
+    expect(others).toEqual([]);
 });
 
 it('takes both old records out of service when the first save was refused', async () => {

@@ -64,6 +64,10 @@ export class UiOfferEdit extends TimedEditor<Offer> {
         return this.offer;
     }
 
+    protected get _all(): readonly Offer[] {
+        return this.place.offers;
+    }
+
     override get IsChanged(): boolean {
         return super.IsChanged || (this._picker?.IsChanged ?? false);
     }
@@ -111,8 +115,7 @@ export class UiOfferEdit extends TimedEditor<Offer> {
     }
 
     private _SetGroups(groups: readonly Group[]): void {
-        this.OfferForm.controls.products.setValue(groups);
-        this.MarkChanged();
+        this._SetList(this.OfferForm.controls.products, groups);
     }
 
     // Saving
@@ -123,6 +126,12 @@ export class UiOfferEdit extends TimedEditor<Offer> {
 
     protected _AddToPlace(copy: Offer): void {
         this.place.AddOffer(copy);
+    }
+
+    protected _FollowProducts(): void {
+        const { products } = this.OfferForm.controls;
+        const groups = products.value.map(group => group.filter(link => this._Follows(link)));
+        products.setValue(groups.filter(({ length }) => length));
     }
 
     protected _Apply(copy: Offer): void {
