@@ -2,10 +2,11 @@
  * How to add a request: write one handler in `requests/<its path>`, which returns the answer's fields, throws a `Refusal`
  * for an error code, or returns `Raw` where the answer is no JSON object. Then name it in `requests/index.ts`, inside the
  * declaration of who may ask: `anyone`, `session`, `account`, or, for the venue in the parameter `place`, `visitor`
- * (staff, guest or customer), `staff` or `owner`. Those who may not are answered before the handler runs.
+ * (staff, guest or customer), `staff` or `owner`, with the size of its body where that is more than a few words. Those who may not are answered before the handler runs.
  * Rows are read and written through `call.store`; several writes that belong together go into one `call.store.write`.
  */
 import type { ErrorCode } from '@wire/errors';
+import type { Readable } from 'node:stream';
 import type { Accounts } from './accounts/accounts';
 import type { Sessions } from './accounts/sessions';
 import type { Afterwards } from './afterwards';
@@ -30,7 +31,7 @@ export class Refusal extends Error {
 export class Raw {
     constructor(
         readonly type: string,
-        readonly data: string | Buffer,
+        readonly data: string | Buffer | Readable,
         readonly status = 200,
         readonly headers: Readonly<Record<string, string>> = {},
     ) {}
@@ -88,15 +89,32 @@ export interface PlaceCall extends SessionCall {
 export type Answer = object | Raw;
 export type Handler<C extends Call = Call> = (call: C) => Answer | Promise<Answer>;
 
-export type Request =
+/** A request with the largest body that it takes, in bytes. */
+export type Request = { readonly takes: number } & (
     | { readonly needs: 'nothing'; readonly handler: Handler }
     | { readonly needs: 'session'; readonly handler: Handler<SessionCall> }
     | { readonly needs: 'account'; readonly handler: Handler<AccountCall> }
-    | { readonly needs: 'visitor' | 'staff' | 'owner'; readonly handler: Handler<PlaceCall> };
+    | { readonly needs: 'visitor' | 'staff' | 'owner'; readonly handler: Handler<PlaceCall> }
+);
 
-export const anyone = (handler: Handler): Request => ({ needs: 'nothing', handler });
-export const session = (handler: Handler<SessionCall>): Request => ({ needs: 'session', handler });
-export const account = (handler: Handler<AccountCall>): Request => ({ needs: 'account', handler });
-export const visitor = (handler: Handler<PlaceCall>): Request => ({ needs: 'visitor', handler });
-export const staff = (handler: Handler<PlaceCall>): Request => ({ needs: 'staff', handler });
-export const owner = (handler: Handler<PlaceCall>): Request => ({ needs: 'owner', handler });
+/** Enough for names, passwords and ids: bodies are kept in memory while they arrive. */
+export const FEW_WORDS = 16 * 1024;
+
+export const anyone = (handler: Handler, takes = FEW_WORDS): Request => ({ needs: 'nothing', handler, takes });
+export const session = (handler: Handler<SessionCall>, takes = FEW_WORDS): Request => ({
+    needs: 'session',
+    handler,
+    takes,
+});
+export const account = (handler: Handler<AccountCall>, takes = FEW_WORDS): Request => ({
+    needs: 'account',
+    handler,
+    takes,
+});
+export const visitor = (handler: Handler<PlaceCall>, takes = FEW_WORDS): Request => ({
+    needs: 'visitor',
+    handler,
+    takes,
+});
+export const staff = (handler: Handler<PlaceCall>, takes = FEW_WORDS): Request => ({ needs: 'staff', handler, takes });
+export const owner = (handler: Handler<PlaceCall>, takes = FEW_WORDS): Request => ({ needs: 'owner', handler, takes });

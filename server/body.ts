@@ -28,7 +28,10 @@ export function readBody(raw: Buffer, caller: Caller | null): unknown {
 
 function isTooMuch(raw: Buffer, caller: Caller | null): boolean {
     if (raw.length <= MOST_VALUES.others) return false;
-    const most = caller && !caller.isOutsider ? MOST_VALUES.staff : MOST_VALUES.others;
+    return hasMoreValues(raw, caller && !caller.isOutsider ? MOST_VALUES.staff : MOST_VALUES.others);
+}
+
+export function hasMoreValues(raw: Buffer, most: number): boolean {
     let count = 0;
     for (let at = 0; at < raw.length && count <= most; at++) {
         if (raw[at] === COMMA || raw[at] === LIST || raw[at] === OBJECT) count++;

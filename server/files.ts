@@ -50,6 +50,6 @@ export function storeUpload(folder: DataFolder, base64: string): string | null {
 
 /** The bare name in an address of a stored file, or null. */
 export function storedName(address: unknown): string | null {
-    const name = typeof address === 'string' ? address.split('/').pop()! : '';
+    const name = typeof address === 'string' ? address.slice(address.lastIndexOf('/') + 1) : '';
     return isFileName(name) ? name : null;
 }

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { createReadStream, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Readable } from 'node:stream';
 
 const FOLDERS = ['upload', 'keys', 'outbox', 'spool', 'tax', 'log'] as const;
 
@@ -40,6 +41,14 @@ export class DataFolder {
             if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
             throw error;
         }
+    }
+
+    /** A file as it is read, so that nobody who takes it slowly keeps all of it in memory. */
+    open(folder: FolderName, name: string): { size: number; content: Readable } | null {
+        if (!isFileName(name)) return null;
+        const path = this.path(folder, name);
+        const size = statSync(path, { throwIfNoEntry: false })?.size;
+        return size === undefined ? null : { size, content: createReadStream(path) };
     }
 }
 

@@ -1,6 +1,7 @@
 import { ErrorCode } from '@wire/errors';
-import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
+import fastify, { type FastifyError, type FastifyInstance, type FastifyRequest } from 'fastify';
 import { mkdirSync } from 'node:fs';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
@@ -8,7 +9,7 @@ import { Accounts } from './accounts/accounts';
 import { Postman } from './accounts/postman';
 import { Sessions } from './accounts/sessions';
 import { Afterwards } from './afterwards';
-import type { Services } from './answer';
+import { FEW_WORDS, type Services } from './answer';
 import { serveApplication } from './application';
 import { Backups, restoreBackup } from './backups';
 import { UPLOAD_MS } from './body';
@@ -17,7 +18,9 @@ import { answer } from './dispatch';
 import { fillWithDemo } from './fill';
 import { DataFolder } from './folder';
 import { keepHouse } from './housekeeping';
+import { hold } from './load';
 import { Maintenance } from './maintenance';
+import { networkOf } from './network';
 import { signOrders } from './orders/document-signing';
 import { checkOrders } from './orders/order-check';
 import { printWaiting } from './orders/slips';
@@ -25,6 +28,7 @@ import { allowOrigins } from './origins';
 import { Printers } from './printing/printers';
 import { askingSession } from './query';
 import { requests } from './requests';
+import type { Caller } from './rights/caller';
 import type { Settings } from './settings';
 import { Site } from './site';
 import { unchecked, venuesToSign } from './store/guest-orders';
@@ -42,8 +46,10 @@ export interface Server {
     close(): Promise<void>;
 }
 
-/** What a device may send, in bytes: a till pictures and menus, somebody without a session the page of a receipt. */
-const LARGEST = { known: 32 * 1024 * 1024, unknown: 4 * 1024 * 1024 };
+/** The largest body of somebody who has no venue and works at none, in bytes. */
+const MOST_OUTSIDE = 4 * 1024 * 1024;
+/** How long a few words may take to arrive, and how long an answer waits for somebody who takes nothing of it. */
+const [WORDS_MS, UNTAKEN_MS] = [30_000, 60_000];
 /** How long answers under way may take when the server stops. */
 const CLOSING = 2000;
 
@@ -148,13 +154,40 @@ function serveRequests(app: FastifyInstance, services: Services): void {
         app.route({
             method: ['GET', 'POST'],
             url: `/zbo-server/${path}`,
-            bodyLimit: entry.needs === 'nothing' ? LARGEST.unknown : LARGEST.known,
+            bodyLimit: entry.takes,
             // Nobody's body is kept in memory before it is known who sends it.
             onRequest: async (request, reply) => {
-                const isKnown = entry.needs === 'nothing' || services.sessions.identify(askingSession(request.url));
-                return isKnown ? undefined : reply.send({ errorcode: ErrorCode.NotAuthorized });
+                const caller = services.sessions.identify(askingSession(request.url));
+                if (entry.needs !== 'nothing' && !caller) return reply.send({ errorcode: ErrorCode.NotAuthorized });
+                const { 'content-length': length, 'transfer-encoding': parts } = request.headers;
+                const size = Number(length ?? (parts ? entry.takes : 0));
+                if (size > MOST_OUTSIDE && (!caller || caller.isOutsider)) {
+                    return reply.send({ errorcode: ErrorCode.InvalidParameters });
+                }
+                if (!hold(senderOf(caller, request), size, reply.raw)) return reply.code(503).send();
+                if (entry.takes <= FEW_WORDS) endLate(request.raw, reply.raw);
+                return undefined;
+            },
+            onSend: async (request, reply, data) => {
+                reply.raw.setTimeout(UNTAKEN_MS);
+                const caller = services.sessions.identify(askingSession(request.url));
+                const size = typeof data === 'string' || Buffer.isBuffer(data) ? data.length : 0;
+                if (hold(senderOf(caller, request), size, reply.raw)) return data;
+                reply.code(503);
+                return '';
             },
             handler: (request, reply) => answer(path, entry, request, reply, services),
         });
     }
+}
+
+/** Whose requests count together: those of one account or one table, or else of one address. */
+function senderOf(caller: Caller | null, { ip }: FastifyRequest): string {
+    return caller ? `${caller.user} ${caller.qrcode}` : networkOf(ip);
+}
+
+/** Ends a connection whose few words don't come. */
+function endLate(request: IncomingMessage, answer: ServerResponse): void {
+    const limit = setTimeout(() => request.complete || request.destroy(), WORDS_MS);
+    answer.once('close', () => clearTimeout(limit));
 }

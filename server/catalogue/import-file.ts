@@ -1,8 +1,11 @@
 import { ErrorCode } from '@wire/errors';
 import { ProductFlags } from '@wire/flags';
 import type { TableName } from '@wire/tables';
-import { strFromU8, unzipSync } from 'fflate';
+import { unzip, type AsyncUnzipOptions, type Unzipped } from 'fflate';
+import { setImmediate as pause } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import { Refusal } from '../answer';
+import { hasMoreValues } from '../body';
 import { storeUpload } from '../files';
 import type { DataFolder } from '../folder';
 import type { PlantedRow } from '../store/planting';
@@ -10,8 +13,11 @@ import type { Store, Values } from '../store/store';
 
 /** Pictures hardly get smaller when they are packed, and the words of a large menu are few. */
 const LARGEST = { words: 10 * 1024 * 1024, ratio: 2 };
-/** Everybody waits while a catalogue is added, all of it or nothing. The largest menus have some thousands. */
+/** The largest menus have some thousands. */
 const MOST_ROWS = 30_000;
+const MOST_VALUES = 1_000_000;
+/** Others are served after so many rows. */
+const PORTION = 1000;
 
 type Entry = Readonly<Record<string, unknown>>;
 
@@ -38,14 +44,17 @@ function euros(value: unknown): string {
     return /^-?\d{1,9}$/.test(cents) ? (Number(cents) / 100).toFixed(2) : bad();
 }
 
+const unpack = promisify<Uint8Array, AsyncUnzipOptions, Unzipped>(unzip);
+
 /** The groups of an exported catalogue; any other file is refused. */
-export function readCatalogue(zip: Uint8Array): readonly Entry[] {
+export async function readCatalogue(zip: Uint8Array): Promise<readonly Entry[]> {
     const most = LARGEST.words + LARGEST.ratio * zip.length;
     try {
-        const files = unzipSync(zip, {
+        const files = await unpack(zip, {
             filter: ({ name, originalSize }) => name === 'catalog.json' && originalSize < most,
         });
-        return list(JSON.parse(strFromU8(files['catalog.json'])));
+        const words = Buffer.from(files['catalog.json'].buffer);
+        return hasMoreValues(words, MOST_VALUES) ? bad() : list(JSON.parse(words.toString('utf8')));
     } catch {
         return bad();
     }
@@ -55,7 +64,6 @@ export function readCatalogue(zip: Uint8Array): readonly Entry[] {
 export class CatalogueImport {
     private readonly _groups = new Map<string, string>();
     private readonly _rows: PlantedRow[] = [];
-    private readonly _last = new Map<TableName, number>();
 
     constructor(
         private readonly _store: Store,
@@ -63,17 +71,28 @@ export class CatalogueImport {
         private readonly _place: string,
     ) {}
 
-    add(groups: readonly Entry[]): void {
+    async add(groups: readonly Entry[]): Promise<void> {
         // Between two products all groups have room, in the order of the file.
         const step = groups.length + 1;
-        groups.forEach((group, index) => {
+        for (const [index, group] of groups.entries()) {
             const parent = this._group(group, count(group.before) * step + index);
-            list(group.products).forEach((product, at) => this._product(product, parent, (at + 1) * step));
-        });
-        this._store.write(() => {
-            this._store.plant(this._rows);
-            this._store.touch('PLACE', this._place);
-        });
+            for (const [at, product] of list(group.products).entries()) {
+                this._product(product, parent, (at + 1) * step);
+                // Each may bring a photo, which waits for the disk.
+                await pause();
+            }
+        }
+        while (this._rows.length > 0) {
+            this._store.plant(this._rows.splice(0, this._wholeProducts()));
+            await pause();
+        }
+        this._store.touch('PLACE', this._place);
+    }
+
+    /** How many rows to store next: a product comes with all of its parts. */
+    private _wholeProducts(): number {
+        const next = this._rows.findIndex(({ table }, at) => at >= PORTION && table === 'PRODUCT');
+        return next < 0 ? this._rows.length : next;
     }
 
     private _group(group: Entry, sort: number): string | null {
@@ -161,10 +180,9 @@ export class CatalogueImport {
     /** Answers the id that the row will have. */
     private _insert(table: TableName, values: Values): string {
         if (this._rows.length === MOST_ROWS) return bad();
-        const id = (this._last.get(table) ?? Number(this._store.nextId(table)) - 1) + 1;
-        this._last.set(table, id);
-        this._rows.push({ table, objid: String(id), values });
-        return String(id);
+        const objid = this._store.reserveId(table);
+        this._rows.push({ table, objid, values });
+        return objid;
     }
 
     private _looks({ name, description, photo }: Entry): Record<string, string | null> {

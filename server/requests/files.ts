@@ -7,10 +7,14 @@ const missing = new Raw('text/plain', '', 404);
 /** An upload. Its name is its protection, and its content never changes. */
 export const upload: Handler = ({ name, site }) => {
     const type = typeOf(name);
-    const content = type && site.folder.read('upload', name);
-    if (!type || !content) return missing;
-    const headers = { 'cache-control': 'private, max-age=31536000, immutable', 'content-security-policy': 'sandbox' };
-    return new Raw(type, content, 200, headers);
+    const file = type && site.folder.open('upload', name);
+    if (!type || !file) return missing;
+    const headers = {
+        'content-length': String(file.size),
+        'cache-control': 'private, max-age=31536000, immutable',
+        'content-security-policy': 'sandbox',
+    };
+    return new Raw(type, file.content, 200, headers);
 };
 
 /** The picture that guests scan at a table. */

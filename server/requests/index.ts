@@ -25,6 +25,8 @@ import { auditBai, auditSii } from './taxes/audit';
 import { readcert } from './taxes/readcert';
 import * as maintenance from './update/maintenance';
 
+const MB = 1024 * 1024;
+
 /** Every request by its path below the server's root, with who may ask it. `:name` stands for a file's name. */
 export const requests: Readonly<Record<string, Request>> = {
     'base/online.php': anyone(online),
@@ -43,7 +45,7 @@ export const requests: Readonly<Record<string, Request>> = {
     'model/conn/delete.php': session(connection.remove),
     'model/conn/cancel.php': anyone(connection.cancel),
     'model/conn/unload.php': anyone(connection.unload),
-    'model/synchronize.php': session(synchronize),
+    'model/synchronize.php': session(synchronize, 32 * MB),
     'model/objidrequest.php': session(objidrequest),
 
     'device/getuuid.php': anyone(getUuid),
@@ -64,24 +66,24 @@ export const requests: Readonly<Record<string, Request>> = {
     'guest/access.php': anyone(access),
 
     'catalog/catalog.php': session(catalog.catalog),
-    'catalog/import.php': owner(catalog.importCatalog),
+    'catalog/import.php': owner(catalog.importCatalog, 5 * MB),
 
-    'printer/service/doprint.php': staff(printer.doPrint),
-    'printing/raspberry/ticket-print.php': staff(printer.oldPrint),
-    'printer/service/export.php': anyone(printer.exportPdf),
+    'printer/service/doprint.php': staff(printer.doPrint, 4 * MB),
+    'printing/raspberry/ticket-print.php': staff(printer.oldPrint, 4 * MB),
+    'printer/service/export.php': anyone(printer.exportPdf, MB),
     'printer/service/available.php': account(printer.available),
     'printer/client/check.php': session(printer.check),
 
     'place/qrcodes.php': owner(qrcodes),
     'place/ticketlst.php': staff(reports.ticketList),
-    'place/ticketnfo.php': session(reports.ticketDetails),
+    'place/ticketnfo.php': session(reports.ticketDetails, MB),
     'place/productlst.php': owner(reports.productList),
-    'place/productnfo.php': session(reports.productDetails),
+    'place/productnfo.php': session(reports.productDetails, MB),
     'place/ticketlog.php': owner(reports.activityLog),
 
     'taxes/audit-sii.php': session(auditSii),
     'taxes/audit-bai.php': session(auditBai),
-    'taxes/readcert.php': account(readcert),
+    'taxes/readcert.php': account(readcert, MB),
 
     'paypal/checkout.php': session(paypal.checkout),
     'paypal/payment.php': anyone(paypal.payment),
@@ -89,7 +91,7 @@ export const requests: Readonly<Record<string, Request>> = {
     'paypal/sandbox': anyone(paypal.sandbox),
     'paypal/return': anyone(paypal.paymentReturn),
 
-    'logger/writer.php': anyone(writer),
+    'logger/writer.php': anyone(writer, 4 * MB),
     'avatar/avatar.php': anyone(avatar),
 
     'android/:name': anyone(application),

@@ -55,6 +55,7 @@ export class Store {
     private _stamp = 0;
     /** Below this all ids may have been given before a backup was restored. */
     private readonly _floor: number;
+    private readonly _given = new Map<TableName, number>();
     private _venues = new Set<string>();
     private _shared = false;
     /** What has still to be written into the lists of each parent, and the parents in the order of that. */
@@ -288,7 +289,14 @@ export class Store {
     nextId(table: TableName): string {
         // The picture of a table's code is open to everybody who knows its address, so that must not be guessable.
         if (table === 'QRCODE') return String(randomInt(1e13, 1e14)) + randomInt(10);
-        return String(Math.max(this._lastId(table), this._floor) + 1);
+        return String(Math.max(this._lastId(table), this._floor, this._given.get(table) ?? 0) + 1);
+    }
+
+    /** An id for a row that will be stored later. */
+    reserveId(table: TableName): string {
+        const id = this.nextId(table);
+        this._given.set(table, Number(id));
+        return id;
     }
 
     private _lastId(table: TableName): number {

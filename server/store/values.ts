@@ -4,6 +4,8 @@ import { fromServerTime } from '@wire/time';
 /** A value that a field cannot hold. */
 export class BadValue extends Error {}
 
+/** Every device of a venue gets it. The longest are signed documents, of some ten thousand signs. */
+const LONGEST = 1_000_000;
 /** More digits than these would be read as another number. */
 const NUMBER = /^[+-]?(\d{1,15}(\.\d{0,30})?|\.\d{1,30})$/;
 
@@ -11,8 +13,11 @@ const NUMBER = /^[+-]?(\d{1,15}(\.\d{0,30})?|\.\d{1,30})$/;
 export function toText(field: FieldInfo, value: unknown): string | null {
     // Some flags read as set for everything but "0", so none is ever left empty.
     if (value === null || value === undefined) return field.type === 'flag' ? '0' : null;
-    if (field.type === 'text' || field.type === 'photo')
-        return typeof value === 'object' ? JSON.stringify(value) : String(value);
+    if (field.type === 'text' || field.type === 'photo') {
+        const text = typeof value === 'object' ? JSON.stringify(value) : String(value);
+        if (text.length > LONGEST) throw new BadValue('too long');
+        return text;
+    }
     if (typeof value === 'object') throw new BadValue(`no ${field.type}`);
     if (field.type === 'flag') return flag(value);
     const text = typeof value === 'number' ? plain(value) : String(value).trim();

@@ -5,7 +5,7 @@ import { rowOf, unchanged, type Change } from './records';
 import type { Rules } from './rules';
 
 /** What is never edited: it is deleted, and an edited copy joins the venue in its place. */
-const SAVED_ANEW: readonly TableName[] = ['PRODUCT', 'OFFER', 'EXTRA', 'PRINTER'];
+export const SAVED_ANEW: readonly TableName[] = ['PRODUCT', 'OFFER', 'EXTRA', 'PRINTER'];
 
 /**
  * When two devices save an offer at once, each has a copy of it, and the venue would sell both. The second one finds the old

@@ -1,10 +1,13 @@
 import { TABLES } from '@wire/tables';
 import { LONG_LISTS } from '../store/family';
 import type { Store } from '../store/store';
+import { SAVED_ANEW } from './overtaken';
 import { idOf, readChange, uuidOf, type Change } from './records';
 
 /** Others are served between two portions. */
 const USUAL = 200;
+/** Storing a picture takes as long as so many rows, or longer. */
+const PICTURE = 20;
 /** Nothing that belongs together is as large, unless somebody made it so. */
 const LARGEST = 2000;
 
@@ -13,7 +16,7 @@ const LARGEST = 2000;
  * one order or one product stays together: each portion is as good as a request of its own.
  */
 export function portions(records: readonly unknown[], store: Store): readonly (readonly unknown[])[] {
-    if (records.length <= USUAL) return records.length ? [records] : [];
+    if (records.length <= USUAL / PICTURE) return records.length ? [records] : [];
     const changes = records.map(record => readChange(record));
     const known = new Set(changes.flatMap(change => (change ? subjects(change) : [])));
     const names = changes.map(change => {
@@ -26,22 +29,26 @@ export function portions(records: readonly unknown[], store: Store): readonly (r
     });
     const last = new Map(names.flatMap((list, at) => list.map(name => [name, at] as const)));
     const found: unknown[][] = [];
-    let [start, end] = [0, 0];
+    let [start, end, size] = [0, 0, 0];
     for (const [at, list] of names.entries()) {
         for (const name of list) end = Math.max(end, last.get(name)!);
-        const length = at + 1 - start;
-        const isWhole = (end <= at && length >= USUAL) || length === LARGEST || at === records.length - 1;
+        size += hasPicture(changes[at]) ? PICTURE : 1;
+        const isWhole = (end <= at && size >= USUAL) || size >= LARGEST || at === records.length - 1;
         if (!isWhole) continue;
         found.push(records.slice(start, at + 1));
-        start = at + 1;
+        [start, size] = [at + 1, 0];
     }
     return found;
 }
 
+const hasPicture = (change: Change | null): boolean => Boolean((change?.entry.photo as { b64?: unknown } | null)?.b64);
+
 /** The names by which other changes may mean the row. Nearly everything belongs to a venue, a table or a person. */
-function subjects({ table, objid, uuid }: Change): string[] {
+function subjects({ table, objid, uuid, entry }: Change): string[] {
     if (LONG_LISTS.has(table)) return [];
-    return [objid, uuid].flatMap(id => (id ? [table + id] : []));
+    const ids = [objid, uuid].flatMap(id => (id ? [table + id] : []));
+    // The edited copy takes the place of the old record.
+    return SAVED_ANEW.includes(table) && typeof entry.name === 'string' ? [...ids, `${table} ${entry.name}`] : ids;
 }
 
 function references({ table, objid, entry, requires }: Change, store: Store): string[] {

@@ -27,21 +27,36 @@ interface Arriving {
 }
 
 const MOST_PACKETS = 60;
-const MOST_AT_ONCE = 4;
+/** All that arrives at once, in bytes: room for the largest file, and for some of the usual size beside it. */
+const MOST_ARRIVING = 256 * 1024 * 1024;
 /** Longer than one packet may take. A file that never ends must not stay in memory. */
 const PATIENCE_MS = UPLOAD_MS + 30_000;
 const arriving = new Map<string, Arriving>();
 
 function begin(key: string, id: string, total: number): void {
-    clearTimeout(arriving.get(key)?.end);
-    arriving.delete(key);
-    if (arriving.size >= MOST_AT_ONCE) throw new Refusal(ErrorCode.Unapplicable);
+    forget(key);
     const end = setTimeout(() => arriving.delete(key), PATIENCE_MS).unref();
     arriving.set(key, { id, total, packets: [], end });
 }
 
+function forget(key: string): void {
+    clearTimeout(arriving.get(key)?.end);
+    arriving.delete(key);
+}
+
+/** Those that have waited longest for their next packet give way to the others: they may never end. */
+function makeRoom(): void {
+    const sizeOf = ({ packets }: Arriving): number => packets.reduce((sum, { length }) => sum + length, 0);
+    let size = [...arriving.values()].reduce((sum, file) => sum + sizeOf(file), 0);
+    for (const [key, file] of arriving) {
+        if (size <= MOST_ARRIVING) return;
+        size -= sizeOf(file);
+        forget(key);
+    }
+}
+
 /** Takes an exported catalogue in packets, one after another, and adds its products with the last one. */
-export const importCatalog: Handler<PlaceCall> = ({ json, place, store, site }) => {
+export const importCatalog: Handler<PlaceCall> = async ({ json, place, store, site, afterwards }) => {
     const body = record(json());
     const [id, base64] = [text(body.uuidv4, 60), text(body.base64, 4 * 1024 * 1024)];
     const [index, total] = [Number(body.index), Number(body.total)];
@@ -56,9 +71,16 @@ export const importCatalog: Handler<PlaceCall> = ({ json, place, store, site }) 
     }
     current.packets.push(Buffer.from(base64, 'base64'));
     current.end.refresh();
-    if (index < total - 1) return {};
-    clearTimeout(current.end);
+    // The one that was heard last stands at the end.
     arriving.delete(key);
-    new CatalogueImport(store, site.folder, place).add(readCatalogue(Buffer.concat(current.packets)));
+    arriving.set(key, current);
+    makeRoom();
+    if (index < total - 1) return {};
+    forget(key);
+    const groups = await readCatalogue(Buffer.concat(current.packets));
+    const adding = new CatalogueImport(store, site.folder, place).add(groups);
+    // A server that is stopped ends it first.
+    afterwards.run(() => adding.catch(() => undefined));
+    await adding;
     return {};
 };

@@ -1,4 +1,6 @@
 import { ErrorCode } from '@wire/errors';
+import { Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
 import { Raw, Refusal, type Call, type Handler } from '../../answer';
 import { storedName } from '../../files';
 import { text } from '../../input';
@@ -23,7 +25,8 @@ export const download: Handler = async call => {
     const found = fileOf(call);
     const file = found && (await found.handler({ ...call, name: found.name }));
     if (!(file instanceof Raw) || file.status !== 200) throw new Refusal(ErrorCode.NotFound);
-    return { base64: Buffer.from(file.data).toString('base64') };
+    const content = file.data instanceof Readable ? await buffer(file.data) : Buffer.from(file.data);
+    return { base64: content.toString('base64') };
 };
 
 /** Only addresses of this server's own files are served: it fetches nothing for anybody. */
