@@ -7,13 +7,13 @@ import {
     lookOf,
     NO_MARGINS,
     pageText,
-    pixelsToMillimetres,
 } from '../../src/app/modules/model/printed-page';
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
 import type { Services } from '../answer';
 import { fromHome } from '../home';
 import { serviceOf } from '../printing/print-service';
+import { slipHeight } from '../printing/slip-height';
 import { spoolPage } from '../printing/spool';
 import { forgetNewUnits, newUnits, ticketsToPrint } from '../store/new-units';
 import type { Store } from '../store/store';
@@ -62,7 +62,7 @@ function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store,
     for (const [printer, block] of blocks) {
         const body = slipMarkup(name, head, block, tr);
         const look = lookOf(printer);
-        const height = heightOf(body, look.font ?? 12);
+        const height = slipHeight(body, look);
         const html = pageText(head.order, body, { ...look, sheet: asset('styles/ticket-print.css') });
         const note = { printer: printer.device!, height: height.toFixed(1), target: printer.type! };
         const page = cutToLength(html, look.margins ?? NO_MARGINS, height);
@@ -76,16 +76,6 @@ function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store,
         });
     }
     return true;
-}
-
-/** Of the dishes, which are set large. */
-const [LETTERS, LINE] = [26, 2.1];
-
-/** About as long as the page will be, in millimetres: there is no screen to measure it on. */
-function heightOf(markup: string, font: number): number {
-    const rows = markup.split('</tr>').map(row => row.replace(/<[^>]*>/g, '').length);
-    const lines = rows.reduce((sum, letters) => sum + Math.max(1, Math.ceil(letters / LETTERS)), 0);
-    return pixelsToMillimetres(lines * font * LINE + markup.split('<table').length * 20 + 60);
 }
 
 const assets = new Map<string, string>();

@@ -4,10 +4,8 @@ import type { DataFolder } from '../folder';
 
 const POLICY = `default-src 'none'; img-src data:; style-src 'unsafe-inline'; font-src data:`;
 
-/** The width, 300 pixels, at which devices measure how long a page is. */
+/** The width, 300 pixels, at which devices measure how long a receipt is that they want as a file. */
 const MEASURED_MM = 79.375;
-/** How much longer a page may become on narrow paper. */
-const LONGER = 1.6;
 
 /** Paper in millimetres. */
 interface Paper {
@@ -36,7 +34,7 @@ export function sealed(page: string, notes: readonly string[], given?: Paper): s
     const inner = (given ?? paper).width - left - right;
     // Lines break as they did where the height was measured, or the end of a long page would be cut off.
     const zoom = given ? Math.min(1, inner / MEASURED_MM) : 1;
-    const height = given ? (given.height - top) / zoom : paper.height * LONGER;
+    const height = given ? (given.height - top) / zoom : paper.height;
     const size = `width:${inner / zoom}mm;height:${height}mm;zoom:${zoom};margin:${top}mm 0 0 ${left / zoom}mm`;
     return `<!DOCTYPE html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${POLICY}">
 <style>body{margin:0}p{font:12px sans-serif;margin:2px 8px;color:#666}iframe{border:0;display:block;${size}}</style>

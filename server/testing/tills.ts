@@ -1,3 +1,4 @@
+import type { StaticProvider } from '@angular/core';
 import { expect, vi } from 'vitest';
 import { dataService } from '../../src/app/modules/data-service';
 import type { Place } from '../../src/app/modules/model/place';
@@ -18,12 +19,16 @@ export interface Till {
 export const until = (check: () => void | Promise<void>) => vi.waitFor(check, { interval: 50 });
 
 /** Logs in and loads the demo venue. */
-export async function openTill(server: TestServer, email: string): Promise<Till> {
+export async function openTill(
+    server: TestServer,
+    email: string,
+    providers: readonly StaticProvider[] = [],
+): Promise<Till> {
     const network = new UnsteadyNetwork((input, init) => {
         const { pathname, search } = new URL(String(input));
         return fetch(server.url.slice(0, -1) + pathname + search, init);
     }, new Dice(1));
-    const device = new TestDevice(network.Transport);
+    const device = new TestDevice(network.Transport, providers);
     const { injector } = device.Start();
     const data = injector.get(dataService);
     injector.get(viewService).Access = 'LOGIN';

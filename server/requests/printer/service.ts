@@ -27,11 +27,13 @@ function isTill(store: Store, place: string, device: string): boolean {
 export const doPrint: Handler<PlaceCall> = call => {
     const service = serviceOf(call.store, call.place);
     if (service?.status !== 'ONLINE') throw new Refusal(ErrorCode.NotConnected);
+    const { record } = call.query;
     const device = text(call.query.printer, 200);
     const printers = call.store.find('PRINTER', { rasppi: service.objid, status: 'AC' });
-    const printer = printers.find(entry => entry.device === device);
+    // A printer that broke has been replaced while the page was waiting for it.
+    const printer = printers.find(({ objid }) => objid === record) ?? printers.find(entry => entry.device === device);
     if (!printer) throw new Refusal(ErrorCode.NotFound);
-    return print(call, device, printer);
+    return print(call, printer.device as string, printer);
 };
 
 /** The same for a print service of the first generation, which knows its two printers by fixed names. */

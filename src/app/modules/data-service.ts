@@ -312,8 +312,8 @@ export class dataService implements ModelSurroundings, OnDestroy {
         this._commits.PushChange(changes);
     }
 
-    CommitChanges(force = false): Promise<boolean> {
-        return this._commits.CommitChanges(force);
+    CommitChanges(force = false, onStore?: () => void): Promise<boolean> {
+        return this._commits.CommitChanges(force, onStore);
     }
 
     // Logins

@@ -55,7 +55,7 @@ it('sends each slip once, also when several screens ask, and different slips of 
     expect(DoRequest).toHaveBeenCalledTimes(2);
     const [path, params, page] = DoRequest.mock.calls[0];
     expect(path).toBe('printer/service/doprint.php');
-    expect(params).toEqual({ place: '1', printer: 'kit', height: 40.4, target: 'KIT' });
+    expect(params).toEqual({ place: '1', printer: 'kit', record: '5', height: 40.4, target: 'KIT' });
     expect(page).toContain('font-size: 10px !important;');
     expect(page).toContain('2 cañas');
 });
@@ -64,7 +64,6 @@ it('tells everybody who asked when a slip was not printed, and prints a receipt 
     DoRequest.mockResolvedValue({ errorcode: 4 });
     const ask = () => printer.SendChange('test', ticket, kitchen, slip('1 tapa'));
     expect(await Promise.all([ask(), ask()])).toEqual([false, false]);
-    expect(ShowAlert.mock.calls).toEqual([['danger', '@print_change_error']]);
     expect(frames.browserPrint).not.toHaveBeenCalled();
     await printer.SendTicket('test', ticket, kitchen, slip('Total'));
     expect(frames.browserPrint).toHaveBeenCalledTimes(1);

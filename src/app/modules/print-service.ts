@@ -83,9 +83,7 @@ export class printService {
         return this._once(`slip ${ticket.objref} ${elem?.innerHTML}`, device, async () => {
             this._log('ticket change printing', device, source);
             const job = { place: ticket.place, device, title: ticket.orderno ?? '', element: elem, target: true };
-            const printed = elem !== null && (await this._printed(job)) === null;
-            if (!printed) this._toast.ShowAlert('danger', this._lang.tr('@print_change_error'));
-            return printed;
+            return elem !== null && (await this._printed(job)) === null;
         });
     }
 
@@ -178,7 +176,7 @@ export class printService {
         }
         const sheet = style && (await this._sheet(style));
         const html = pageText(title, elem.innerHTML, { ...look, sheet });
-        return look.margins?.width ? cutToLength(html, look.margins, await htmlHeight(html)) : html;
+        return look.margins?.width ? cutToLength(html, look.margins, await htmlHeight(html, look.margins)) : html;
     }
 
     private async _printPlace(place: Place, printer: Printer | null, element: Element | null): Promise<void> {
@@ -190,13 +188,16 @@ export class printService {
 
     /** Sends a page to the print service. Answers null when nothing is left to do, else the page that it did not take. */
     private async _printed({ place, device, title, element, target, drawer }: Job): Promise<string | null> {
-        const html = await this.htmlStyleContent(title, element, TICKET_STYLE, lookOf(device));
+        const look = lookOf(device);
+        const html = await this.htmlStyleContent(title, element, TICKET_STYLE, look);
         if (!html) return null;
         const opens = Boolean(drawer && place?.IsPOSDevice);
         const params: RequestParams = {
             place: place?.objid,
             printer: device.device,
-            height: await htmlHeight(html),
+            // Its device may be another one by now.
+            ...(device.objid ? { record: device.objid } : {}),
+            height: await htmlHeight(html, look.margins),
             ...(target ? { target: device.type } : {}),
             ...(opens ? { drawer: 'true' } : {}),
         };

@@ -5,7 +5,9 @@ import { Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { alertService } from './common/alert-service';
 import { languageService } from './common/language-service';
+import { toastService } from './common/toast-service';
 import { dataService } from './data-service';
+import type { Place } from './model/place';
 import type { Product } from './model/product';
 import { openBar } from './model/testing/test-bar';
 import { Ticket } from './model/ticket';
@@ -35,12 +37,13 @@ let numbers: number;
 const ids = new Map<string, string>();
 const OnIdentity = new Subject<Partial<UpdateRow>>();
 const Tell = vi.fn();
+const ShowAlert = vi.fn();
 const minute = new Subject<void>();
 const OnOnline = new Subject<boolean>();
 const view = { OnOnline, IsOnline: true };
 
 /** The printing of a page that has just been opened. */
-function open(): void {
+function open(place = bar.place): void {
     let isOpen = true;
     const print = {
         async SendChange(_source: string, _job: unknown, { device }: { device: string }, page: Element) {
@@ -56,7 +59,7 @@ function open(): void {
         GetSlips: async () => stored,
         SetSlips: async (slips: StoredSlip[]) => void (isOpen && (stored = slips)),
     };
-    const { data, place } = bar;
+    const { data } = bar;
     Object.assign(data.Clock, { OnOneMinuteTick: minute });
     venue = { GetByRef: data.storage.GetByRef.bind(data.storage), place };
     Object.assign(venue, { Clock: data.Clock });
@@ -72,12 +75,13 @@ function open(): void {
             },
             { provide: printService, useValue: print },
             { provide: storeService, useValue: store },
+            { provide: toastService, useValue: { ShowAlert } },
             { provide: syncService, useValue: { OnIdentity, IdOf: (uuid: string) => ids.get(uuid) ?? null } },
             { provide: viewService, useValue: view },
         ],
     });
     const slips = injector.get(slipService);
-    slips.Follow(bar.place);
+    slips.Follow(place);
     close = () => {
         isOpen = false;
         slips.ngOnDestroy();
@@ -220,6 +224,56 @@ it('prints what was sent just before its venue was left', async () => {
     await sent;
     await quiet();
     expect(told('cocina', 'Merluza')).toBe(1);
+});
+
+it.each(['while another venue is open', 'when a new page has opened another venue'])(
+    'prints what was ordered without a network %s',
+    async time => {
+        failures = 1;
+        await placed(sell('Merluza', 'KIT'));
+        await quiet();
+        bar.data.Apply({ table: 'PLACE', objid: '2', status: 'AC' });
+        const other = bar.data.Get<Place>('PLACE', '2');
+        if (time.startsWith('when')) {
+            close();
+            open(other);
+        }
+        Object.assign(venue, { place: other });
+        failures = 0;
+        OnOnline.next(true);
+        await quiet();
+        expect(told('cocina', 'Merluza')).toBe(1);
+    },
+);
+
+it('tries again every few seconds, says only once that the slip will come, and prints it on the new device of its printer', async () => {
+    failures = 1;
+    ShowAlert.mockClear();
+    vi.useFakeTimers();
+    const order = placed(sell('Merluza', 'KIT'));
+    await vi.advanceTimersByTimeAsync(20_000);
+    await order;
+    const { length } = ShowAlert.mock.calls;
+    paper['nueva'] = [];
+    bar.data.Apply({ table: 'PRINTER', objid: '2', rasppi: '1', status: 'AC', type: 'KIT', device: 'nueva' });
+    failures = 0;
+    await vi.advanceTimersByTimeAsync(5_000);
+    vi.useRealTimers();
+    // One for each printer.
+    expect([length, told('nueva', 'Merluza'), ShowAlert.mock.lastCall![1]]).toEqual([2, 1, '@print_change_waits']);
+});
+
+it('shows the time at which a dish was ordered, not that of the drinks before', async () => {
+    const printer = { table: 'PRINTER', rasppi: '1', status: 'AC' } as const;
+    bar.data.Apply({ ...printer, objid: '1', type: 'BAR', device: 'barra', updates: '0' });
+    vi.setSystemTime(new Date(2027, 0, 2, 20, 5));
+    const ticket = await placed(sell('Vermú', 'BAR'));
+    vi.setSystemTime(new Date(2027, 0, 2, 20, 45));
+    staff.add(ticket, ticket.ToCart(sell('Merluza', 'KIT'), []));
+    await bar.send(ticket);
+    await quiet();
+    vi.useRealTimers();
+    expect(paper['cocina'][0].querySelector('.kind .right')!.textContent).toBe('20:45');
 });
 
 it.each(['before the restart', 'before anybody looks after its slip', 'while its printer is away'])(

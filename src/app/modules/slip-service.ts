@@ -5,6 +5,7 @@ import { uuidv4 } from '@wire/uuid';
 import { Subscription, filter, firstValueFrom, map, merge, race, timer } from 'rxjs';
 import { alertService } from './common/alert-service';
 import { languageService } from './common/language-service';
+import { toastService } from './common/toast-service';
 import { dataService } from './data-service';
 import { slipBlocks, slipHead, slipLog, slipMarkup, takeChanges } from './model/order-slip';
 import type { Place } from './model/place';
@@ -19,9 +20,8 @@ import { viewService } from './view-service';
 const SOURCE = 'orders';
 /** So long those who cook wait for the number of an order. */
 const NUMBER_MS = 3_000;
-
-/** A printer gets a new record whenever one of its products is saved anew: the device stays. */
-const keyOf = ({ device, type }: Printer): string => `${device} ${type}`;
+/** The printer may be there again any moment, and others send it their orders then. */
+const AGAIN_MS = 4_000;
 
 /**
  * Tells those who prepare orders what was changed on this device, once and in the order in which it happened. What a
@@ -36,85 +36,93 @@ export class slipService implements OnDestroy {
     private readonly _print = inject(printService);
     private readonly _store = inject(storeService);
     private readonly _sync = inject(syncService);
+    private readonly _toast = inject(toastService);
     private readonly _view = inject(viewService);
 
     private _slips: readonly StoredSlip[] = [];
     /** What an earlier page has left behind stands in the line: before that nothing may be stored over it. */
     private _restored: Promise<void> | null = null;
+    private _isRestored = false;
     /** The tickets of the slips in line, and those among them whose number is still to come. */
     private readonly _tickets = new Map<string, Ticket>();
     private readonly _unnumbered = new Set<Ticket>();
     private readonly _busy = new Set<string>();
-    private readonly _places = new WeakSet<Place>();
+    /** The printers that did not take the last slip. */
+    private readonly _silent = new Set<string>();
+    private _again: ReturnType<typeof setTimeout> | undefined;
+    private readonly _places = new Set<Place>();
     private readonly _followed = new Subscription();
 
     constructor() {
         const isOnline = merge(this._view.OnOnline, this._data.Clock.OnOneMinuteTick.pipe(map(() => true)));
-        const again = isOnline.pipe(filter(online => online && this._view.IsOnline));
-        this._followed.add(again.subscribe(() => void this._resume()));
+        this._followed.add(isOnline.pipe(filter(Boolean)).subscribe(() => void this._resume()));
         this._followed.add(this._sync.OnIdentity.subscribe(row => this._identify(row)));
     }
 
-    /** Prints what is ordered at a venue from now on, also what was sent just before somebody left it. */
+    /** Prints what is ordered at a venue from now on, also when somebody has left it. */
     Follow(place: Place): void {
+        this._restored ??= this._restore();
         if (!this._places.has(place)) {
             this._places.add(place);
             const followed = place.OnTicket.subscribe(({ ticket, event, isauto }) => {
-                if (event === 'OnCommit') this._tell(ticket, isauto);
+                if (event === 'OnStore' || event === 'OnCommit') this._tell(ticket, isauto, event === 'OnStore');
             });
             this._followed.add(followed);
         }
-        this._restored ??= this._restore();
         void this._resume();
     }
 
     ngOnDestroy(): void {
         this._followed.unsubscribe();
+        clearTimeout(this._again);
     }
 
     private async _restore(): Promise<void> {
-        this._slips = [...(await this._store.GetSlips()), ...this._slips];
+        this._slips = [...(await this._store.GetSlips()).map(withPrinter), ...this._slips];
+        this._isRestored = true;
     }
 
     /** What was ordered so long ago has been cooked by word of mouth, or never. */
-    private _giveUp(place: Place): void {
+    private _giveUp(): void {
         const late = this._slips.filter(({ made }) => made < Date.now() - RECENT_MS);
         if (!late.length) return;
         this._keep(this._slips.filter(slip => !late.includes(slip)));
-        if (!isPrinting(place)) return;
-        const orders = [...new Set(late.map(({ head }) => head.order.replace(/^.*-/, '#')))].join(', ');
+        const awaited = late.filter(slip => this._isPrinting(slip));
+        if (!awaited.length) return;
+        const orders = [...new Set(awaited.map(({ head }) => head.order.replace(/^.*-/, '#')))].join(', ');
         void this._alert.Tell(this._lang.tr('@print_change_error'), this._lang.tr('@print_change_late', [orders]));
     }
 
-    private _tell(ticket: Ticket, isPaidHere: boolean): void {
+    /** A device that dies now has both the order and its slips, or none of them, when `isStoring` the order. */
+    private _tell(ticket: Ticket, isPaidHere: boolean, isStoring: boolean): void {
         const printers = printersOf(ticket.place);
         const changes = takeChanges(ticket, isPaidHere);
         if (!changes || !printers.length) return;
         const isKnown = ticket.printed || ticket.istold;
-        const head = { ...slipHead(ticket, (!isKnown && ticket.created) || new Date(sharedTime())), isnew: !isKnown };
+        const head = { ...slipHead(ticket, new Date(sharedTime())), isnew: !isKnown };
         const common = { place: ticket.place!.objid!, ticket: ticket.objref, made: Date.now(), head };
         const added = [...slipBlocks(ticket, printers, changes)].map(([printer, block]) => {
-            return { ...common, id: uuidv4(), printer: keyOf(printer), block };
+            return { ...common, id: uuidv4(), printer: asItIs(printer), block };
         });
         if (!added.length) return;
         ticket.istold = true;
         for (const { id } of added) this._tickets.set(id, ticket);
-        this._keep([...this._slips, ...added]);
+        this._keep([...this._slips, ...added], isStoring);
         void this._number(ticket).then(() => {
-            console.log(slipLog({ ...head, order: ticket.orderno ?? '' }, SOURCE, added));
-            this._sendAll(ticket.place!);
+            const told = added.map(({ printer, block }) => ({ printer: printer.device!, block }));
+            console.log(slipLog({ ...head, order: ticket.orderno ?? '' }, SOURCE, told));
+            this._sendAll();
         });
     }
 
     /** The printers are there again, or the network, or the venue. */
     private async _resume(): Promise<void> {
-        const { place } = this._data;
-        if (!place) return;
         await this._restored;
-        this._giveUp(place);
+        if (!this._slips.length) return;
+        this._giveUp();
         const tickets = new Set(this._slips.flatMap(slip => this._ticketOf(slip) ?? []));
         await Promise.all([...tickets].map(ticket => this._number(ticket)));
-        this._sendAll(place);
+        this._sendAll();
     }
 
     /** Orders are called out by their number, which the server gives. Without a network nobody waits for it. */
@@ -127,9 +135,12 @@ export class slipService implements OnDestroy {
             this._unnumbered.delete(ticket);
         }
         const { orderno, objref } = ticket;
-        if (!orderno) return;
-        const isNews = (slip: StoredSlip) => !slip.head.order && this._ticketOf(slip) === ticket;
-        const named = (slip: StoredSlip) => ({ ...slip, ticket: objref, head: { ...slip.head, order: orderno } });
+        if (orderno) this._name(slip => this._ticketOf(slip) === ticket, objref, orderno);
+    }
+
+    private _name(isIts: (slip: StoredSlip) => boolean, ticket: string, order: string): void {
+        const isNews = (slip: StoredSlip) => !slip.head.order && isIts(slip);
+        const named = (slip: StoredSlip) => ({ ...slip, ticket, head: { ...slip.head, order } });
         if (this._slips.some(isNews)) this._keep(this._slips.map(slip => (isNews(slip) ? named(slip) : slip)));
     }
 
@@ -143,63 +154,111 @@ export class slipService implements OnDestroy {
         return ticket;
     }
 
-    /** The next page knows the ticket by its id alone. */
-    private _identify({ _uuid, objid }: UpdateRow): void {
+    /** The next page knows the ticket by its id alone, and of another venue's not even the number. */
+    private _identify({ _uuid, objid, orderno }: UpdateRow): void {
         const isIts = ({ ticket }: StoredSlip) => ticket === _uuid;
         if (!this._slips.some(isIts)) return;
+        if (orderno) this._name(isIts, objid, orderno as string);
         this._keep(this._slips.map(slip => (isIts(slip) ? { ...slip, ticket: objid } : slip)));
     }
 
-    private _keep(slips: readonly StoredSlip[]): void {
+    private _keep(slips: readonly StoredSlip[], isStoring = false): void {
         this._slips = slips;
-        void this._restored?.then(() => this._store.SetSlips(this._slips));
+        if (isStoring && this._isRestored) this._store.StageSlips(slips);
+        else void this._restored?.then(() => this._store.SetSlips(this._slips));
     }
 
-    private _sendAll(place: Place): void {
-        if (!isPrinting(place)) return;
-        for (const printer of printersOf(place)) void this._sendTo(printer, place);
+    /** Whoever has switched printing off waits for no slip, and wants to hear of none. */
+    private _isPrinting({ place }: StoredSlip): boolean {
+        return this._venue(place)?.printsvc?.IsOnline ?? !this._venue(place);
+    }
+
+    /** One that has been opened here, so that its printers are known. */
+    private _venue(objid: string): Place | undefined {
+        return [...this._places].find(place => place.objid === objid);
+    }
+
+    /** The printer that a slip goes to by now. Those of a venue that this page has not opened the server knows. */
+    private _printerOf(slip: StoredSlip): Printer | undefined {
+        const { place, printer } = slip;
+        const venue = this._venue(place);
+        if (!venue) return this._data.GetByRef('PLACE', place) ? printer : undefined;
+        const printers = this._isPrinting(slip) ? printersOf(venue) : [];
+        const isSame = ({ device, type }: Printer) => device === printer.device && type === printer.type;
+        return printers.find(({ objid }: Printer) => objid && objid === printer.objid) ?? printers.find(isSame);
+    }
+
+    private _lineOf(slip: StoredSlip): string | null {
+        const printer = this._printerOf(slip);
+        return printer ? `${slip.place} ${printer.device} ${printer.type}` : null;
+    }
+
+    private _sendAll(): void {
+        for (const line of new Set(this._slips.map(slip => this._lineOf(slip)))) if (line) void this._sendLine(line);
     }
 
     /** One slip after the other: a change must not be read before the order. */
-    private async _sendTo(printer: Printer, place: Place): Promise<void> {
-        const key = keyOf(printer);
-        if (this._busy.has(key)) return;
-        this._busy.add(key);
+    private async _sendLine(line: string): Promise<void> {
+        if (this._busy.has(line)) return;
+        this._busy.add(line);
         try {
-            for (let slip = this._next(key, place); slip; slip = this._next(key, place)) {
-                if (!(await this._send(slip, printer, place))) return;
+            for (let slip = this._next(line); slip; slip = this._next(line)) {
+                if (!(await this._send(slip))) return this._wait(line);
+                this._silent.delete(line);
                 const { id } = slip;
                 this._tickets.delete(id);
                 this._keep(this._slips.filter(other => other.id !== id));
             }
         } finally {
-            this._busy.delete(key);
+            this._busy.delete(line);
         }
     }
 
-    private _next(key: string, place: Place): StoredSlip | null {
-        const next = this._slips.find(slip => slip.printer === key && slip.place === place.objid);
+    /** Whoever hears that nothing was printed orders by word of mouth, and the slip still comes. */
+    private _wait(line: string): void {
+        if (!this._silent.has(line)) this._toast.ShowAlert('warning', this._lang.tr('@print_change_waits'));
+        this._silent.add(line);
+        clearTimeout(this._again);
+        this._again = setTimeout(() => void (this._view.IsOnline && this._resume()), AGAIN_MS);
+    }
+
+    private _next(line: string): StoredSlip | null {
+        const next = this._slips.find(slip => this._lineOf(slip) === line);
         const ticket = next && this._ticketOf(next);
         return next && !(ticket && this._unnumbered.has(ticket)) ? next : null;
     }
 
-    private async _send(slip: StoredSlip, printer: Printer, place: Place): Promise<boolean> {
+    private async _send(slip: StoredSlip): Promise<boolean> {
         const { id, ticket: objref, head, block } = slip;
+        const place = this._data.GetByRef('PLACE', slip.place) as Place | null;
         const page = this._document.createElement('div');
         // Two equal rounds are two slips, and one whose answer was lost is the same one.
         page.innerHTML = slipMarkup(id, head, block, key => this._lang.tr(key));
         const job = { objref, orderno: head.order, place };
-        if (!(await this._print.SendChange(SOURCE, job, printer, page))) return false;
+        if (!(await this._print.SendChange(SOURCE, job, this._printerOf(slip)!, page))) return false;
         const ticket = this._ticketOf(slip);
         if (ticket && !ticket.printed) {
             ticket.printed = true;
-            void ticket.DoCommit(false);
+            if (place === this._data.place) void ticket.DoCommit(false);
+            else {
+                // A whole commit could draw a number, and this device counts for the venue that is open now.
+                ticket.data.PushChange(ticket.Commit);
+                void ticket.data.CommitChanges();
+            }
         }
         return true;
     }
 }
 
-/** Whoever has switched printing off waits for no slip, and wants to hear of none. */
-const isPrinting = (place: Place) => place.printsvc?.IsOnline ?? false;
-
 const printersOf = (place: Place | null) => place?.printsvc?.ActivePrinters.filter(({ device }) => device) ?? [];
+
+/** An earlier version has stored the name and the type alone. */
+function withPrinter(slip: StoredSlip): StoredSlip {
+    const [, device, type] = /^(.*) (\w+)$/.exec(String(slip.printer)) ?? [];
+    return typeof slip.printer === 'string' ? { ...slip, printer: { device, type } } : slip;
+}
+
+/** What a page needs to know of its printer, to be stored. */
+function asItIs({ objid, device, type, font, bold, width, top, right, bottom, left, style }: Printer): Printer {
+    return { objid, device, type, font, bold, width, top, right, bottom, left, style };
+}

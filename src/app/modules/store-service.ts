@@ -4,6 +4,7 @@ import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { fromServerTime } from '@wire/time';
 import { BehaviorSubject, Subject } from 'rxjs';
 import type { SlipBlock, SlipHead } from './model/order-slip';
+import type { Printer } from './model/printed-page';
 import type { LastInvoice } from './model/surroundings';
 import { ActionsLog, ActionsReport, LoggedTicket } from './store/actions-log';
 import { database, smallStore } from './store/database';
@@ -36,8 +37,8 @@ export interface StoredSlip {
     readonly place: string;
     /** By its id, or while the server has not numbered it by its client identifier. */
     readonly ticket: string;
-    /** The printer's identifier, or of an old one its device name. */
-    readonly printer: string;
+    /** As it was when the slip was made: its record stays when the venue gets another device, and the reverse. */
+    readonly printer: Printer;
     readonly made: number;
     readonly head: SlipHead;
     readonly block: SlipBlock;
@@ -89,6 +90,7 @@ export class storeService {
     private readonly _address = inject(addressToken);
     private readonly _changes = new PageList<ChangeRecord>(this._values, inject(openPages), CHANGES);
     private readonly _slips = new PageList<StoredSlip>(this._values, inject(openPages), SLIPS);
+    private _staged: readonly StoredSlip[] | null = null;
     private readonly _caches = new Map<string, RowCache>();
     private readonly _counters = new Map<string, ServedCounters>();
     private readonly _logs = new Map<string, ActionsLog>();
@@ -137,7 +139,9 @@ export class storeService {
 
     /** Answers whether the list is stored; most callers need not wait. */
     async SetChanges(changes: readonly ChangeRecord[]): Promise<boolean> {
-        const stored = await this._changes.Set(changes);
+        const slips = this._staged;
+        this._staged = null;
+        const stored = await (slips ? this._slips.SetWith(slips, this._changes, changes) : this._changes.Set(changes));
         if (this.OnUnsaved.value === stored) this.OnUnsaved.next(!stored);
         return stored;
     }
@@ -151,8 +155,14 @@ export class storeService {
         return this._changes.Clear();
     }
 
+    /** The same list as for `SetSlips`, stored in one step with the changes that it came of. */
+    StageSlips(slips: readonly StoredSlip[]): void {
+        this._staged = slips;
+    }
+
     /** The order slips that no printer has taken yet. */
     SetSlips(slips: readonly StoredSlip[]): Promise<boolean> {
+        this._staged = null;
         return this._slips.Set(slips);
     }
 

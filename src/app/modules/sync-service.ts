@@ -324,9 +324,9 @@ export class syncService implements OnDestroy {
 
     /**
      * Takes over the records of a commit. Resolves once they are safe on the device; false when they were refused and
-     * nothing was taken.
+     * nothing was taken. What `onStore` stages is stored with them.
      */
-    async CommitChanges(changes: readonly ChangeRecord[]): Promise<boolean> {
+    async CommitChanges(changes: readonly ChangeRecord[], onStore?: () => void): Promise<boolean> {
         console.log(`[COMMIT] commiting ${changes.length} entries`);
         if (!changes.length) return true;
         this.Pending.ApplyBefore(changes);
@@ -337,6 +337,7 @@ export class syncService implements OnDestroy {
             this._toast.ShowAlert('danger', this._lang.tr(message));
             return false;
         }
+        onStore?.();
         const stored = this.Changeset._WriteSyncChanges();
         this._sendSoon();
         await stored;

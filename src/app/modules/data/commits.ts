@@ -99,23 +99,23 @@ export class Commits {
         (this._open ? this._transaction : this._changes).push(...changes);
     }
 
-    async CommitChanges(force = false): Promise<boolean> {
+    async CommitChanges(force = false, onStore?: () => void): Promise<boolean> {
         const records = this._changes;
         if (!records.length) return true;
         this._changes = [];
-        const accepted = await this._HandOver(records);
+        const accepted = await this._HandOver(records, onStore);
         if (accepted && force) await this._sync.ForceRefresh();
         return accepted;
     }
 
     /** One after the other: a later record of an object must not be overtaken by an earlier one that takes longer. */
-    private _HandOver(changes: readonly PendingChange[]): Promise<boolean> {
-        const result = this._handing.then(() => this._handOver(changes));
+    private _HandOver(changes: readonly PendingChange[], onStore?: () => void): Promise<boolean> {
+        const result = this._handing.then(() => this._handOver(changes, onStore));
         this._handing = result.catch(() => false);
         return result;
     }
 
-    private async _handOver(changes: readonly PendingChange[]): Promise<boolean> {
+    private async _handOver(changes: readonly PendingChange[], onStore?: () => void): Promise<boolean> {
         const records = new Map<ChangeRecord, PendingChange['item']>();
         let complete = true;
         for (const { item, record } of changes) {
@@ -128,7 +128,7 @@ export class Commits {
             }
         }
         if (!records.size) return complete;
-        const accepted = await this._sync.CommitChanges([...records.keys()]);
+        const accepted = await this._sync.CommitChanges([...records.keys()], onStore);
         for (const [record, item] of records) {
             if (accepted) item.OnAccepted();
             else item.OnRefused(record);

@@ -171,11 +171,17 @@ export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: S
         : tr('@place_print_ticket_barticket');
     const known = head.isnew ? '@place_print_ticket_newticket' : '@place_print_ticket_udtticket';
     const items = (title: string, lines: readonly GroupedLine[], isGone: boolean) =>
-        row(cell(12, 'bold', tr(title))) + lines.map(line => itemRows(line, isGone, tr)).join('');
+        row(cell(12, isGone ? 'bold gone' : 'bold', tr(title))) +
+        lines.map(line => itemRows(line, isGone, tr)).join('');
+    // People call out what comes after the day.
+    const [, day, number] = /^(.*-)?(.*)$/s.exec(escapeText(head.order))!;
+    const order = `<b>${day ? `<span class="day">${day}</span>` : ''}${number}</b>`;
     const parts = [
-        table('head', [row(cell(8, 'bold left', `<b>${escapeText(head.order)}</b>`), cell(4, 'bold right', place))]),
+        table(head.table ? 'head' : 'head bar', [row(cell(8, 'bold left', order), cell(4, 'bold right', place))]),
         table('kind', [
-            row(cell(12, 'left', tr(head.toccl ? '@place_print_ticket_canceled' : known))),
+            head.toccl
+                ? row(cell(12, 'left gone', tr('@place_print_ticket_canceled')))
+                : row(cell(12, 'left', tr(known))),
             row(cell(6, 'left', head.date), cell(6, 'right', head.time)),
         ]),
         head.comments && !head.toccl ? table('notes', [row(cell(12, 'italic', escapeText(head.comments)))]) : '',

@@ -97,9 +97,9 @@ export interface ModelSurroundings {
     PushChange(changes: PendingChange[]): void;
     /**
      * Hands the pending records on; false when they were refused. Each object is told what became of its record, by its
-     * `OnAccepted` or `OnRefused`.
+     * `OnAccepted` or `OnRefused`. Where records are kept on the device, `onStore` is called just before.
      */
-    CommitChanges(force?: boolean): Promise<boolean>;
+    CommitChanges(force?: boolean, onStore?: () => void): Promise<boolean>;
     FetchByObjid(table: TableName, objid: string): Promise<{ errorcode: number; info?: Row }>;
     /** Asks the server; `params` follow the common ones. Rejects on an HTTP failure. */
     DoRequest(

@@ -52,7 +52,7 @@ export class TicketCommit {
             log('Keep ticket changes');
             const changes = ticket.Commit;
             ticket.data.PushChange(changes);
-            accepted = ticket.data.CommitChanges(force);
+            accepted = ticket.data.CommitChanges(force, () => ticket.Announce('OnStore', isauto));
             await Promise.allSettled(changes.map(({ record }) => record));
         } finally {
             // Once the records are complete the next commit may go on: its receipt must not wait for the network.

@@ -33,7 +33,7 @@ const ORDERED: readonly (string | null)[] = ['AC', 'RD', 'PP'];
 /** Something that printers have to hear of; `isauto` when it comes of a payment that was taken here. */
 export interface TicketEvent {
     readonly ticket: Ticket;
-    readonly event: 'OnPrint' | 'OnDrawer' | 'OnCommit';
+    readonly event: 'OnPrint' | 'OnDrawer' | 'OnStore' | 'OnCommit';
     readonly isauto: boolean;
 }
 
@@ -91,6 +91,11 @@ export class Ticket extends TicketRecords {
 
     get OnCancel(): Subject<void> {
         return this._Stream('OnCancel');
+    }
+
+    /** What was changed is stored now: what goes with it can be stored in the same step. */
+    get OnStore(): Subject<void> {
+        return this._Stream('OnStore');
     }
 
     get OnCommit(): Subject<void> {

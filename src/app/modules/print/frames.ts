@@ -1,4 +1,4 @@
-import { pixelsToMillimetres } from '../model/printed-page';
+import { NO_MARGINS, type PageMargins, pixelsToMillimetres } from '../model/printed-page';
 
 const SETTLE_MS = 500;
 
@@ -13,11 +13,17 @@ function loadFrame(html: string, prepare: (frame: HTMLIFrameElement) => void): P
     });
 }
 
-/** The height of a page in millimetres. Scripts stay off: the page holds what people have typed. */
-export async function htmlHeight(html: string): Promise<number> {
-    const frame = await loadFrame(html, ({ style, sandbox }) => {
-        sandbox.add('allow-same-origin');
-        Object.assign(style, { position: 'fixed', width: '300px', height: '150px', border: '0', visibility: 'hidden' });
+/**
+ * The height of a page in millimetres, on the paper that it is for. Scripts stay off: the page holds what people have
+ * typed.
+ */
+export async function htmlHeight(html: string, { width, left, right }: PageMargins = NO_MARGINS): Promise<number> {
+    const frame = await loadFrame(html, frame => {
+        frame.sandbox.add('allow-same-origin');
+        // A scroll bar would make it narrower.
+        frame.scrolling = 'no';
+        const size = { width: width ? `${width - left - right}mm` : '300px', height: '150px' };
+        Object.assign(frame.style, { ...size, position: 'fixed', border: '0', visibility: 'hidden' });
     });
     const pixels = frame.contentDocument?.body.scrollHeight ?? 0;
     frame.remove();

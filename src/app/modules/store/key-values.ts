@@ -39,6 +39,13 @@ export class KeyValues {
         return this.Lock.Hold(key, () => this.Write(key, [[key, text]], 'strict'));
     }
 
+    /** The same for two values: both are stored, or none. */
+    _SetBoth(one: readonly [string, unknown], other: readonly [string, unknown]): Promise<boolean> {
+        const entries = [one, other].map(([key, value]) => [key, JSON.stringify(value)] as const);
+        const write = () => this.Write(other[0], entries, 'strict');
+        return this.Lock.Hold(one[0], () => this.Lock.Hold(other[0], write));
+    }
+
     /** Changes fields of a stored record, with no other write in between; stores `whole` where there is none. */
     _MergeStorage(key: string, whole: object, change: object): Promise<boolean> {
         return this.Lock.Hold(key, async () => {

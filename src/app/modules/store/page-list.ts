@@ -22,9 +22,21 @@ export class PageList<T> {
     async Set(items: readonly T[]): Promise<boolean> {
         const keys = await this._keys.Claim();
         const stored = await this._values._SetStorage(keys[0], items);
-        // What other pages had left behind is in this list now.
-        if (stored) for (const key of keys.splice(1)) void this._values._DelStorage(key);
+        if (stored) this._forget(keys);
         return stored;
+    }
+
+    /** Stores another list in the same step: both or none. */
+    async SetWith<U>(items: readonly T[], other: PageList<U>, others: readonly U[]): Promise<boolean> {
+        const [keys, otherKeys] = await Promise.all([this._keys.Claim(), other._keys.Claim()]);
+        const stored = await this._values._SetBoth([keys[0], items], [otherKeys[0], others]);
+        if (stored) for (const list of [keys, otherKeys]) this._forget(list);
+        return stored;
+    }
+
+    /** What other pages had left behind is in this list now. */
+    private _forget(keys: string[]): void {
+        for (const key of keys.splice(1)) void this._values._DelStorage(key);
     }
 
     /** The newest last. */

@@ -8,7 +8,7 @@ export class Receipts {
 
     Follow(place: Place): void {
         place.OnTicket.subscribe(({ ticket, event, isauto }) => {
-            if (event === 'OnCommit' || !isauto) return;
+            if (event === 'OnStore' || event === 'OnCommit' || !isauto) return;
             const at = this._due.findIndex(due => due.event === event && due.ticket === ticket);
             if (at < 0) this._surplus.push(`${event} ${ticket.objref}`);
             else this._due.splice(at, 1);
