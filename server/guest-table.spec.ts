@@ -1,7 +1,7 @@
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { noteNewUnit, setAccepted, ticketsToPrint } from './store/new-units';
 import { Store } from './store/store';
 import { serve, type TestServer } from './testing/serve';
@@ -227,14 +227,22 @@ describe('the kitchen gets the slip of a guest', () => {
         expect(slips()).toHaveLength(count);
     });
 
-    it('when the print service is there again', async () => {
+    it('when the print service is there again, as it was ordered then: who takes something off tells that', async () => {
         const service = bar.owner.all('RASPPI')[0].objid;
         await bar.owner.sync(update('RASPPI', service, { status: 'OFFLINE' }));
         const count = slips().length;
-        await order(guest);
+        const { products } = await order(guest, 'AC', [pizza, small], [pizza, small]);
+        await bar.waiter.sync(update('TICKETPRODUCT', (products as string[])[0], { status: 'DE' }));
         expect(slips()).toHaveLength(count);
+        vi.setSystemTime(Date.now() + 20 * 60_000);
         await bar.owner.sync(update('RASPPI', service, { status: 'ONLINE' }));
         await expect.poll(slips).toHaveLength(count + 1);
+        const minute = new Date().toTimeString().slice(3, 5);
+        vi.useRealTimers();
+        expect(last()).toContain('2 x Pizza');
+        expect(last()).not.toContain(`:${minute}&lt;/td`);
+        // It would stay the last one for twenty minutes.
+        rmSync(join(folder(), slips().at(-1)!));
     });
 
     it('when staff who still had the order have served, or sent on, what went back to the guest', async () => {

@@ -23,7 +23,7 @@ import { Maintenance } from './maintenance';
 import { networkOf } from './network';
 import { signOrders } from './orders/document-signing';
 import { checkOrders } from './orders/order-check';
-import { printWaiting } from './orders/slips';
+import { keepPrinting, printWaiting } from './orders/slips';
 import { allowOrigins } from './origins';
 import { Printers } from './printing/printers';
 import { askingSession } from './query';
@@ -112,11 +112,13 @@ export async function startServer(settings: Settings): Promise<Server> {
     const endHousekeeping = keepHouse(sessions);
     const postman = new Postman(site);
     const backups = settings.backups ? new Backups(settings.dataDir, store.db, settings.backups) : null;
+    const endPrinting = keepPrinting(services);
     return {
         url: site.url,
         async close() {
             endHousekeeping();
             await backups?.close();
+            endPrinting();
             connections.stop();
             await maintenance.stop();
             // Browsers open connections ahead of need, and one on which nothing was ever asked counts as busy.

@@ -1,27 +1,27 @@
 import { TicketFlags } from '@wire/flags';
+import { RECENT_MS } from '@wire/time';
 import { readFileSync } from 'node:fs';
 import { awaitsPayment, slipBlocks, slipHead, slipMarkup } from '../../src/app/modules/model/order-slip';
 import type { PlacePrint } from '../../src/app/modules/model/place-print';
-import {
-    cutToLength,
-    lookOf,
-    NO_MARGINS,
-    pageText,
-} from '../../src/app/modules/model/printed-page';
+import { asStored, cutToLength, lookOf, NO_MARGINS, pageText } from '../../src/app/modules/model/printed-page';
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
 import type { Services } from '../answer';
+import type { Site } from '../site';
 import { fromHome } from '../home';
 import { serviceOf } from '../printing/print-service';
 import { slipHeight } from '../printing/slip-height';
 import { spoolPage } from '../printing/spool';
 import { forgetNewUnits, newUnits, ticketsToPrint } from '../store/new-units';
-import type { Store } from '../store/store';
+import { leaveLine, lineUp, slipsInLine, type WaitingSlip } from '../store/slip-line';
+import type { Row, Store } from '../store/store';
 import { openTicket } from './stored-ticket';
 
+const AGAIN_MS = 5_000;
+
 /**
- * Prints what guests have ordered. Their phones sleep and lose the network, and a page of theirs could say anything. While
- * the print service is off, the slips wait for it.
+ * Prints what guests have ordered. Their phones sleep and lose the network, and a page of theirs could say anything. From
+ * now on the slips say what they say, whatever becomes of the order: what is taken off it is told by whoever does that.
  */
 export function printNewUnits(ticket: Ticket, services: Services): void {
     const { store } = services;
@@ -31,8 +31,11 @@ export function printNewUnits(ticket: Ticket, services: Services): void {
     const units = ticket.products.filter(({ objid, status }) => status === 'AC' && waiting.has(objid!));
     // Its order was cancelled or merged while they came onto it: they are told where it stands again.
     if (units.length && ticket.IsRecent && !ticket.IsValid) return;
-    if (ticket.IsValid && ticket.IsRecent && !printSlips(ticket, units, services)) return;
-    forgetNewUnits(store, id);
+    store.write(() => {
+        if (ticket.IsValid && ticket.IsRecent) makeSlips(ticket, units, store);
+        forgetNewUnits(store, id);
+    });
+    printSlips(services);
 }
 
 /** Prints what is new on a ticket by itself: a slip that can't be written keeps nobody else waiting. */
@@ -45,37 +48,79 @@ export function printLater(ticket: string, services: Services): void {
 /** Prints what has been waiting for a print service, or for this server to start. */
 export function printWaiting(services: Services): void {
     for (const id of ticketsToPrint(services.store)) printLater(id, services);
+    services.afterwards.run(() => printSlips(services));
 }
 
-/** False when the print service is off. */
-function printSlips(ticket: Ticket, toInsert: readonly TicketProduct[], { store, site }: Services): boolean {
+/** Tries again and again to print what a printer has not taken. The result ends that. */
+export function keepPrinting(services: Services): () => void {
+    const timer = setInterval(() => services.afterwards.run(() => printSlips(services)), AGAIN_MS);
+    return () => clearInterval(timer);
+}
+
+/** One slip for each printer, which from now on counts as told. */
+function makeSlips(ticket: Ticket, toInsert: readonly TicketProduct[], store: Store): void {
     const place = ticket.place!.objid!;
     const service = serviceOf(store, place);
-    if (!service) return true;
-    if (service.status !== 'ONLINE') return false;
+    if (!service || !toInsert.length) return;
     const printers = (ticket.data.storage.GetByRef('RASPPI', service.objid) as PlacePrint).ActivePrinters;
     const blocks = slipBlocks(ticket, printers, { toInsert, toDelete: [], modified: false });
     const head = slipHead(ticket, new Date());
-    const tr = textsFor(store, place);
-    // A server that was killed over it prints a slip again, which the spool knows by this name.
-    const name = [ticket.objid, toInsert[0]?.objid, toInsert.length].join('-');
+    const name = [ticket.objid, toInsert[0].objid, toInsert.length].join('-');
     for (const [printer, block] of blocks) {
-        const body = slipMarkup(name, head, block, tr);
-        const look = lookOf(printer);
-        const height = slipHeight(body, look);
-        const html = pageText(head.order, body, { ...look, sheet: asset('styles/ticket-print.css') });
-        const note = { printer: printer.device!, height: height.toFixed(1), target: printer.type! };
-        const page = cutToLength(html, look.margins ?? NO_MARGINS, height);
-        const copies = 'copies' in printer ? printer.copies : 1;
-        spoolPage(site, `${place}-${printer.device}`, 'server', page, note, copies);
+        lineUp(store, { place, name, made: Date.now(), printer: asStored(printer), head, block });
     }
-    if (blocks.size && !ticket.printed) {
-        const { flags } = store.get('TICKET', ticket.objid)!;
-        store.update('TICKET', ticket.objid!, {
-            flags: TicketFlags.with(flags as string | null, { NewTicketPrinted: true }),
-        });
+    if (!blocks.size || ticket.printed) return;
+    const { flags } = store.get('TICKET', ticket.objid)!;
+    store.update('TICKET', ticket.objid!, {
+        flags: TicketFlags.with(flags as string | null, { NewTicketPrinted: true }),
+    });
+}
+
+/** Prints what is in line. A printer that takes nothing keeps no other one waiting. */
+export function printSlips({ store, site }: Services): void {
+    const stuck = new Set<string>();
+    for (const [id, slip] of slipsInLine(store)) {
+        const { place, made, name } = slip;
+        // It has been cooked by word of mouth, or never.
+        const isLate = made < Date.now() - RECENT_MS;
+        const printer = isLate ? null : printerOf(slip, store);
+        const tray = `${place}-${printer?.device}`;
+        if (!isLate && (!printer || stuck.has(tray))) continue;
+        try {
+            if (printer) spoolSlip(slip, printer, tray, store, site);
+            leaveLine(store, id);
+        } catch (error) {
+            stuck.add(tray);
+            console.error(`[PRINT] slip ${name} waits for ${tray}`, error);
+        }
     }
-    return true;
+}
+
+/** The printer that the slip goes to by now: a broken one may have been replaced. */
+function printerOf({ place, printer }: WaitingSlip, store: Store): { device: string; copies: number } | null {
+    const service = serviceOf(store, place);
+    if (service?.status !== 'ONLINE') return null;
+    // One of the first generation has no record.
+    if (!printer.objid) return { device: printer.device!, copies: 1 };
+    const printers = store.find('PRINTER', { rasppi: service.objid, status: 'AC' });
+    const isSame = ({ device, type }: Row) => device === printer.device && type === printer.type;
+    const found = printers.find(({ objid }) => objid === printer.objid) ?? printers.find(isSame);
+    return found ? { device: found.device as string, copies: Number(found.copies) } : null;
+}
+
+function spoolSlip(
+    { place, name, printer, head, block }: WaitingSlip,
+    { device, copies }: { device: string; copies: number },
+    tray: string,
+    store: Store,
+    site: Site,
+): void {
+    const body = slipMarkup(name, head, block, textsFor(store, place));
+    const look = lookOf(printer);
+    const height = slipHeight(body, look);
+    const html = pageText(head.order, body, { ...look, sheet: asset('styles/ticket-print.css') });
+    const note = { printer: device, height: height.toFixed(1), target: printer.type! };
+    spoolPage(site, tray, 'server', cutToLength(html, look.margins ?? NO_MARGINS, height), note, copies);
 }
 
 const assets = new Map<string, string>();

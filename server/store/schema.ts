@@ -37,6 +37,7 @@ const MIGRATIONS = [
     `ALTER TABLE guest_order ADD COLUMN priced INTEGER NOT NULL DEFAULT 0;`,
     `CREATE TABLE new_unit (unit INTEGER PRIMARY KEY, accepted INTEGER NOT NULL);`,
     `ALTER TABLE new_unit ADD COLUMN ordered INTEGER NOT NULL DEFAULT 0;`,
+    `CREATE TABLE slip (id INTEGER PRIMARY KEY, json TEXT NOT NULL);`,
 ];
 
 export function migrate(db: Database): void {

@@ -4,6 +4,7 @@ import { Limit } from '../../accounts/limits';
 import { bare, Raw, Refusal, type AccountCall, type Handler, type PlaceCall, type SessionCall } from '../../answer';
 import { text } from '../../input';
 import { optionOf } from '../../option';
+import { printSlips } from '../../orders/slips';
 import { renderPdf } from '../../printing/chromium';
 import { serviceOf } from '../../printing/print-service';
 import { sealed, withPictures } from '../../printing/sealed-page';
@@ -28,6 +29,8 @@ export const doPrint: Handler<PlaceCall> = call => {
     const service = serviceOf(call.store, call.place);
     if (service?.status !== 'ONLINE') throw new Refusal(ErrorCode.NotConnected);
     const { record } = call.query;
+    // What guests have ordered, and somebody takes off now, comes first.
+    printSlips(call);
     const device = text(call.query.printer, 200);
     const printers = call.store.find('PRINTER', { rasppi: service.objid, status: 'AC' });
     // A printer that broke has been replaced while the page was waiting for it.

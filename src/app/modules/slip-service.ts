@@ -9,7 +9,7 @@ import { toastService } from './common/toast-service';
 import { dataService } from './data-service';
 import { slipBlocks, slipHead, slipLog, slipMarkup, takeChanges } from './model/order-slip';
 import type { Place } from './model/place';
-import type { Printer } from './model/printed-page';
+import { type Printer, asStored } from './model/printed-page';
 import { sharedTime } from './model/shared-clock';
 import type { Ticket } from './model/ticket';
 import { printService } from './print-service';
@@ -102,7 +102,7 @@ export class slipService implements OnDestroy {
         const head = { ...slipHead(ticket, new Date(sharedTime())), isnew: !isKnown };
         const common = { place: ticket.place!.objid!, ticket: ticket.objref, made: Date.now(), head };
         const added = [...slipBlocks(ticket, printers, changes)].map(([printer, block]) => {
-            return { ...common, id: uuidv4(), printer: asItIs(printer), block };
+            return { ...common, id: uuidv4(), printer: asStored(printer), block };
         });
         if (!added.length) return;
         ticket.istold = true;
@@ -256,9 +256,4 @@ const printersOf = (place: Place | null) => place?.printsvc?.ActivePrinters.filt
 function withPrinter(slip: StoredSlip): StoredSlip {
     const [, device, type] = /^(.*) (\w+)$/.exec(String(slip.printer)) ?? [];
     return typeof slip.printer === 'string' ? { ...slip, printer: { device, type } } : slip;
-}
-
-/** What a page needs to know of its printer, to be stored. */
-function asItIs({ objid, device, type, font, bold, width, top, right, bottom, left, style }: Printer): Printer {
-    return { objid, device, type, font, bold, width, top, right, bottom, left, style };
 }

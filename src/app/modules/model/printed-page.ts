@@ -35,6 +35,23 @@ export interface Printer {
     readonly style?: string | null;
 }
 
+/** What a page needs to know of its printer, for one that has to wait for it. */
+export function asStored({
+    objid,
+    device,
+    type,
+    font,
+    bold,
+    width,
+    top,
+    right,
+    bottom,
+    left,
+    style,
+}: Printer): Printer {
+    return { objid, device, type, font, bold, width, top, right, bottom, left, style };
+}
+
 export const NO_MARGINS: PageMargins = { width: 0, top: 0, right: 0, bottom: 0, left: 0 };
 
 const LEAST_FONT = 10;
