@@ -131,7 +131,6 @@ it('who was paid for an order that another device had been paid for hears of it,
         const late = same(other, twice);
         staff.pay(twice, 'PAYCASH');
         staff.pay(late, 'PAYCASH');
-        late.paidon = new Date(Date.now() + 5_000);
         return [twice, late];
     });
     await until(() => expect(heard).toEqual([[], [twice.objid]]));

@@ -10,6 +10,9 @@ const OLD_CODES: Readonly<Record<string, PaymentCode>> = {
 /** How a ticket was paid, by the code that its row holds. */
 export const methodOf = (code: string): PaymentCode => OLD_CODES[code] ?? (code as PaymentCode);
 
-/** What a ticket's row says of its payment: when it came, or how it will come, which is all that an account's ticket has. */
-export const paymentOf = ({ paidon, payment }: Readonly<Record<string, unknown>>): string =>
-    String(paidon || payment || '');
+/**
+ * What names the payment of a ticket's row: the id that it got on the device which took it. Older ones are known by when they
+ * came, or how they will come.
+ */
+export const paymentOf = ({ payid, paidon, payment }: Readonly<Record<string, unknown>>): string =>
+    String(payid || paidon || payment || '');

@@ -59,14 +59,16 @@ export class Payments {
     }
 
     /** The sender knows that the ticket was paid, or put on an account. */
-    private _meetTaken({ objid, paidon }: Row, change: Change, isMerged: () => boolean): void {
+    private _meetTaken(before: Row, change: Change, isMerged: () => boolean): void {
+        const { objid, paidon } = before;
         const { entry, touched, seen } = change;
+        const isAnother = paymentOf(entry) !== nameFor(change, before);
         const isOpened = touched.includes('paidon') || (!isCharged(change) && touched.includes('account'));
         // With a cancelled order its supplements end as well. One that was merged stands again.
         const isOver = entry.status === 'CC' || (entry.status === 'DE' && !isMerged());
         if (seen && seen.length > 1 && !isOpened && !isOver) this.halfHeard.add(objid);
         // Its account was settled; or the answers were lost, and the order was opened again and paid once more.
-        const isPaidNow = Boolean(entry.paidon) && entry.paidon !== paidon && (isOpened || !paidon);
+        const isPaidNow = Boolean(entry.paidon) && isAnother && (isOpened || !paidon);
         if (isPaidNow) this.taken.add(objid);
         if (isOpened && (isPaidNow ? paidon : !entry.paidon)) this.reopened.add(objid);
     }
@@ -86,10 +88,13 @@ function isMerged(ticket: string, changes: readonly Change[], store: Store): boo
     });
 }
 
+/** The payment of a row as the sender names it: older applications know nothing of its id. */
+const nameFor = ({ entry }: Change, row: Row): string => paymentOf('payid' in entry ? row : { ...row, payid: null });
+
 /** Whether the sender had heard of a ticket's payment when it changed the ticket. It may have heard of it since. */
 function knowsOf(before: Row, change: Change): boolean {
     const { entry, seen, touched } = change;
-    const payment = paymentOf(before);
+    const payment = nameFor(change, before);
     const isOwn = paymentOf(entry) === payment && (writes(change, 'paidon') || writes(change, 'account'));
     return isOwn || (seen?.includes(payment) ?? (Boolean(entry.paidon) || touched.includes('paidon')));
 }

@@ -18,11 +18,12 @@ import type { Rules } from './rules';
 const DAY = 86400_000;
 
 export const ticketRules: Rules = {
-    prepare(values, before, _change, work) {
+    prepare(values, before, { entry }, work) {
         const { store, numbers, caller, payments } = work;
         const place = (before?.place ?? values.place) as string;
         let next: Fields = { ...keptSlip(values, before), ...keptPayer(values, before) };
         next = { ...next, ...keptPayment(next, before, work) };
+        if (!('payid' in entry) && before && isPaidAnew(next, before)) next = { ...next, payid: null };
         const isStaffs = isStaff(caller.roleAt(place));
         if (isStaffs && before?.status === 'PR' && next.status && next.status !== 'PR') {
             // It had gone back to its guest: who still had it, and sends it on, has sold what is on it.
@@ -56,10 +57,14 @@ function keptPayer({ paidby, status, payment }: Fields, before: Row | null): Fie
     return before?.paidby && !paidby && !cleared ? { paidby: before.paidby as string } : {};
 }
 
+/** Older applications write no id for a payment, and that of an earlier one would stand for it. */
+const isPaidAnew = (next: Fields, before: Row): boolean =>
+    (['paidon', 'account'] as const).some(name => name in next && next[name] !== before[name]);
+
 /** Who has not heard of a payment changes nothing of what was paid; other news of the order is welcome. */
 function keptPayment({ flags }: Fields, before: Row | null, { payments }: Work): Fields {
     if (!before || !payments.unheard.has(before.objid)) return {};
-    const kept = ['status', 'payment', 'paidby', 'paidon', 'given', 'account', 'invceac', 'price', 'refund'];
+    const kept = ['status', 'payment', 'payid', 'paidby', 'paidon', 'given', 'account', 'invceac', 'price', 'refund'];
     const [TicketToPay, TicketPaid] = (['TicketToPay', 'TicketPaid'] as const).map(name =>
         TicketFlags.has(before.flags as string, name),
     );

@@ -4,31 +4,31 @@ import type { Row } from './surroundings';
 
 /** The payment of a ticket that whoever made a change knew of then. Beside its own changes it may hold newer rows. */
 export function knownPayment({ entrynfo, changed, seen }: ChangeRecord): string {
-    const isWritten = !changed || ['payment', 'paidon', 'account'].some(name => changed.includes(name));
+    const isWritten = !changed || ['payment', 'payid', 'paidon', 'account'].some(name => changed.includes(name));
     return isWritten || !seen ? paymentOf(entrynfo) : seen.at(-1)!;
 }
 
 /** The money that this device has taken for a ticket, until the server has answered whether it was the first. */
 export class TakenPayment {
-    private _paidon: unknown = null;
+    private _payment: string | null = null;
     /** Payments of before, whose news may still be on their way. */
-    private readonly _earlier = new Set<unknown>();
+    private readonly _earlier = new Set<string>();
 
     /** The payment goes to the server, on a ticket of which `known` was heard last. */
-    Sent({ entrynfo: { paidon }, changed }: ChangeRecord, known?: string): void {
+    Sent({ entrynfo, changed }: ChangeRecord, known?: string): void {
         if (changed?.includes('paidon') === false) return;
         if (known) this._earlier.add(known);
         // None when the order was opened again: the money has gone back.
-        this._paidon = paidon;
+        this._payment = entrynfo.paidon ? paymentOf(entrynfo) : null;
     }
 
     /** Whether the server's row says that the order was paid, or put on an account, before. It is said once. */
     IsOverruled(row: Row): boolean {
         const standing = row.paidon || row.account ? paymentOf(row) : '';
-        if (!this._paidon || !standing || this._earlier.has(standing)) return false;
-        const isOverruled = standing !== this._paidon;
-        this._earlier.add(this._paidon);
-        this._paidon = null;
+        if (!this._payment || !standing || this._earlier.has(standing)) return false;
+        const isOverruled = standing !== this._payment;
+        this._earlier.add(this._payment);
+        this._payment = null;
         return isOverruled;
     }
 }

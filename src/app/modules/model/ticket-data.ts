@@ -37,6 +37,8 @@ export interface TicketData {
     invceno: string | null;
     comments: string | null;
     payment: string | null;
+    /** Tells the payment, or the charge on an account, from every other one of the ticket. */
+    payid: string | null;
     account: PayAccount | null;
     /** The summary invoice that settled the ticket. */
     invceac: AccountInvoice | null;

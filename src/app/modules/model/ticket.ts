@@ -3,6 +3,7 @@ import type { ChangeRecord } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { RECENT_MS } from '@wire/time';
+import { uuidv4 } from '@wire/uuid';
 import type { Subject } from 'rxjs';
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
@@ -248,7 +249,7 @@ export class Ticket extends TicketRecords {
         for (const item of this.products) item.status = value;
         if (this.patchValue(this.Record, 'status', value)) this.FieldChanged('status');
         this._UpdateFlags();
-        if (value === 'PD') this.paidon = new Date(sharedTime());
+        if (value === 'PD') Object.assign(this, { paidon: new Date(sharedTime()), payid: uuidv4() });
         if (value === 'PR' || value === 'AC') this.payment = null;
         if (value === 'PP') this.paidby = this.data.session;
         this.DoRefresh(this.table, true);
@@ -406,6 +407,7 @@ export class Ticket extends TicketRecords {
             this.paidby = null;
             this.given = null;
             this.paidon = null;
+            this.payid = null;
         }
     }
 
@@ -414,7 +416,10 @@ export class Ticket extends TicketRecords {
     }
 
     override set account(account: TicketData['account']) {
-        if (this.SetChild('account', account)) this.FieldChanged('account');
+        if (this.SetChild('account', account)) {
+            this.FieldChanged('account');
+            if (!this.paidon) this.payid = account && uuidv4();
+        }
         if (account && this.patchValue(this.Record, 'payment', 'PAYACCOUNT')) this.FieldChanged('payment');
     }
 

@@ -1,0 +1,178 @@
+import { sumCents, toCents } from '../../model/price-parts';
+import type { Product } from '../../model/product';
+import type { PaymentCode, Ticket } from '../../model/ticket';
+import * as staff from '../../model/ticket-actions';
+import type { TicketProduct } from '../../model/ticket-product';
+import type { Colleague } from './colleague';
+import { CONFLICT_ACTS } from './conflict-acts';
+import { nameOf } from './evening';
+import { all } from './person';
+
+const METHODS: readonly PaymentCode[] = ['PAYCASH', 'PAYCARD'];
+
+/** One person's hands on the orders of one table: what they take off, and the money that goes through them. */
+export class Hands {
+    /** What this person has taken for a ticket, until a colleague's payment counts instead. */
+    private readonly _taken = new Map<string, number>();
+
+    constructor(
+        private readonly _order: ConflictOrder,
+        readonly by: Colleague,
+    ) {}
+
+    Pick<T>(choices: readonly T[]): T {
+        return this.by.dice.Pick(choices);
+    }
+
+    Choose(ticket: Ticket): TicketProduct {
+        const { place } = this.by;
+        const product = this.Pick(place.products.filter(({ price, isgroup }) => price && !isgroup)) as Product;
+        return ticket.ToCart(product, [], null, this._order.Name());
+    }
+
+    TakeOff(...items: readonly TicketProduct[]): void {
+        for (const item of items) this._order.gone.add(nameOf(item));
+    }
+
+    Pay(ticket: Ticket): void {
+        const price = ticket.price!;
+        if (!staff.pay(ticket, this.Pick(METHODS))) return;
+        this._taken.set(ticket._uuid, price);
+        this._order.Take(price);
+    }
+
+    Refund(ticket: Ticket): void {
+        this._order.Take(-Number(ticket.ToRefund));
+        staff.refund(ticket);
+    }
+
+    Reopen(ticket: Ticket): void {
+        this._order.Take(-ticket.price!);
+        staff.reopen(ticket);
+    }
+
+    /** The device says that a colleague's payment counts: the guest gets this one back. */
+    GiveBack(ticket: Ticket): void {
+        this._order.steps.push(`${this.by.name} gives ${this._taken.get(ticket._uuid)} back`);
+        this._order.Take(-(this._taken.get(ticket._uuid) ?? 0));
+        this._taken.delete(ticket._uuid);
+    }
+}
+
+/** Two orders of a table, with all that comes of them, and what people know of it. */
+export class ConflictOrder {
+    readonly steps: string[] = [];
+    /** The units that somebody has taken off. */
+    readonly gone = new Set<string>();
+    private readonly _names: string[] = [];
+    private readonly _hands = new Map<Colleague, Hands>();
+    private _money = 0;
+    private _tickets: readonly string[] = [];
+
+    constructor(private readonly _name: string) {}
+
+    Name(): string {
+        const name = `${this._name}-${this._names.length + 1}`;
+        this._names.push(name);
+        return name;
+    }
+
+    Owns({ products }: Ticket): boolean {
+        return products.some(item => nameOf(item).startsWith(`${this._name}-`));
+    }
+
+    Take(amount: number): void {
+        this._money = toCents(this._money + amount);
+    }
+
+    HandsOf(by: Colleague): Hands {
+        let hands = this._hands.get(by);
+        if (!hands) this._hands.set(by, (hands = new Hands(this, by)));
+        return hands;
+    }
+
+    /** Both orders are taken on one device; the first may be paid already, and a part of it owed. */
+    async Open(by: Colleague): Promise<void> {
+        const { dice, place } = by;
+        const hands = this.HandsOf(by);
+        const table = dice.Pick([null, ...place.tables]);
+        const tickets = [2 + dice.Below(2), 1].map(units => {
+            const cart = place.CreateTicket(table);
+            cart.isopen = true;
+            for (let unit = 0; unit < units; unit++) cart.CartAdd(hands.Choose(cart));
+            return staff.placeOrder(cart);
+        });
+        await by.Send(...tickets);
+        this._tickets = tickets.map(({ _uuid }) => _uuid);
+        this.steps.push(`${tickets.map(describe).join(' and ')}`);
+        if (!dice.Chance(0.35)) return;
+        const [ticket] = tickets;
+        hands.Pay(ticket);
+        this.steps.push('paid');
+        if (dice.Chance(0.4)) this._do('take back', ticket, hands, null);
+        await by.Send(ticket);
+    }
+
+    /** The orders as a device has them, those of the beginning first. */
+    TicketsOf(by: Colleague): readonly Ticket[] {
+        const place = (ticket: Ticket) => this._tickets.indexOf(ticket._uuid) >>> 0;
+        return all<Ticket>(by.data, 'TICKET')
+            .filter(ticket => this.Owns(ticket))
+            .sort((one, other) => place(one) - place(other));
+    }
+
+    /** Does something with one of the orders; answers the tickets to send. */
+    Act(by: Colleague): readonly Ticket[] {
+        const [ticket, other = null, ...parts] = this.TicketsOf(by).filter(({ IsValid }) => IsValid);
+        if (!ticket) return [];
+        const chosen = by.dice.Chance(0.7) ? ticket : by.dice.Pick([ticket, other ?? ticket, ...parts]);
+        const partner = chosen === ticket ? other : ticket;
+        const fitting = Object.entries(CONFLICT_ACTS).filter(([, act]) => act.fits(chosen, partner));
+        return fitting.length ? this._do(by.dice.Pick(fitting)[0], chosen, this.HandsOf(by), partner) : [];
+    }
+
+    private _do(name: string, ticket: Ticket, hands: Hands, other: Ticket | null): readonly Ticket[] {
+        this.steps.push(`${hands.by.name}: ${name} [${describe(ticket)}]`);
+        return CONFLICT_ACTS[name].Do(ticket, hands, other!);
+    }
+
+    /** What is wrong with the orders as a device has them; null when all is right. */
+    FaultOf(by: Colleague): string | null {
+        const tickets = this.TicketsOf(by);
+        const valid = tickets.filter(({ IsValid }) => IsValid);
+        const paid = valid.filter(({ IsPaid, account, paidon }) => IsPaid && (!account || paidon));
+        const money = sumCents(paid, ({ price }) => price);
+        if (money !== this._money) return `${money} is paid, and ${this._money} there`;
+        const found = valid.flatMap(({ products }) => products.filter(({ status }) => status === 'AC').map(nameOf));
+        const expected = this._names.filter(name => !this.gone.has(name));
+        if (found.sort().join() !== expected.sort().join()) return `there is ${found.join()}, not ${expected.join()}`;
+        for (const ticket of tickets) {
+            const standing = ticket.heads.filter(({ reason }) => reason !== 'C').map(({ total }) => total);
+            const due = ticket.IsCancelled ? [] : [ticket.price];
+            if (standing.join() !== due.join()) return `invoices over ${standing.join()} for ${describe(ticket)}`;
+            const records = ticket.changes.filter(({ reason }) => reason !== 'T');
+            const documents = records.map(change => change.GetChildren('ticketbais').length);
+            if (documents.some(count => count !== 1)) return `${documents.join()} documents for ${describe(ticket)}`;
+        }
+        return null;
+    }
+
+    /** What two devices show of the orders, when that is not the same. */
+    Differs([first, ...others]: readonly Colleague[]): string | null {
+        const shown = this.ShownTo(first);
+        const other = others.find(person => this.ShownTo(person) !== shown);
+        return other ? `${first.name} has ${shown}\n    ${other.name} has ${this.ShownTo(other)}` : null;
+    }
+
+    /** What a device shows, in one text. */
+    ShownTo(by: Colleague): string {
+        return this.TicketsOf(by).map(describe).sort().join(' | ');
+    }
+}
+
+export function describe(ticket: Ticket): string {
+    const { objid, status, products, price, qrcode, IsPaid, ToRefund, payment } = ticket;
+    const units = products.map(item => `${nameOf(item)} ${item.product?.name} ${item.status}`).sort();
+    const money = `${price}${IsPaid ? ` by ${payment}` : ''}${ToRefund ? `, ${ToRefund} to go back` : ''}`;
+    return `${objid ?? 'new'} ${status} at ${qrcode?.number ?? 'the bar'}: ${units.join(', ')} for ${money}`;
+}

@@ -1,0 +1,114 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { prepareNodeXml } from '../../model/node-xml';
+import type { Ticket } from '../../model/ticket';
+import { Dice } from '../../sync/testing/dice';
+import { openBar } from './bar';
+import { Colleague } from './colleague';
+import { ConflictOrder } from './conflict-order';
+import { Evening } from './evening';
+import { MortalServer } from './mortal-server';
+import { until } from './person';
+
+/** How long the devices may take to agree on what is right. */
+const PATIENCE_MS = 10_000;
+
+/**
+ * Composed conflicts: devices that don't hear of each other each do one or two things to the same orders, and are heard one
+ * after the other. Then what is owed is given back, and money, units, invoices and documents have to be right, order by
+ * order. Answers what went wrong, each with the steps that led to it.
+ */
+export async function playConflicts(seed: number, rounds: number, orders = 30): Promise<string[]> {
+    prepareNodeXml();
+    const dice = new Dice(seed);
+    const server = await MortalServer.Start();
+    const staff: Colleague[] = [];
+    const faults: string[] = [];
+    try {
+        const bar = await openBar(server, 'bar');
+        const people = [
+            ['Olivia', 'owner'],
+            ['Walter', 'waiter'],
+            ['Wanda', 'waiter'],
+        ];
+        for (const [name, account] of people) {
+            const [email, own] = [`${account}@zentabo.example`, new Dice(dice.Below(2 ** 31))];
+            staff.push(new Colleague(name, email, bar.place, new Evening(true), own, server.Transport));
+        }
+        await Promise.all(staff.map(person => person.Open()));
+        for (let round = 1; round <= rounds; round++) {
+            const list = Array.from({ length: orders }, (_, at) => new ConflictOrder(`${round}.${at + 1}`));
+            const found = await playRound(list, staff, dice);
+            faults.push(...found.map(fault => `seed ${seed}, round ${round}: ${fault}`));
+        }
+        return faults;
+    } finally {
+        for (const person of staff) person.Crash();
+        await server.Close();
+    }
+}
+
+async function playRound(orders: readonly ConflictOrder[], staff: readonly Colleague[], dice: Dice): Promise<string[]> {
+    const [first, ...others] = staff;
+    const twice = staff.map(person =>
+        person.place.OnPaidTwice.subscribe(ticket => {
+            const order = orders.find(order => order.Owns(ticket));
+            order?.HandsOf(person).GiveBack(ticket);
+        }),
+    );
+    for (const order of orders) await order.Open(first);
+    await until('all orders are known', () => {
+        const isKnown = (order: ConflictOrder) => {
+            return others.every(person => {
+                const tickets = order.TicketsOf(person);
+                const isWhole = ({ IsLoaded, IsComplete, change }: Ticket) => IsLoaded && IsComplete && change;
+                return tickets.every(isWhole) && order.ShownTo(person) === order.ShownTo(first);
+            });
+        };
+        return orders.every(isKnown);
+    });
+
+    const active = dice.Chance(0.5) ? staff : [...staff].sort(() => dice.Roll() - 0.5).slice(0, 2);
+    for (const { network } of active) network.Cut();
+    for (const order of orders) {
+        for (const person of active) {
+            for (let acts = dice.Chance(0.4) ? 2 : 1; acts > 0; acts--) {
+                const changed = order.Act(person);
+                if (changed.length) await person.Send(...changed);
+            }
+        }
+    }
+    for (const person of [...active].sort(() => dice.Roll() - 0.5)) {
+        await person.Idle();
+        person.network.Mend();
+        await until(`${person.name} is heard`, () => person.device.Run.sync.Changes.length === 0);
+    }
+    for (const order of orders) order.steps.push(`heard: ${active.map(({ name }) => name).join()}`);
+
+    await settle(orders, order => order.Differs(staff));
+    for (const order of orders) {
+        for (const ticket of order.TicketsOf(first).filter(({ ToRefund }) => ToRefund)) {
+            order.steps.push(`${ticket.ToRefund} is given back`);
+            order.HandsOf(first).Refund(ticket);
+            await first.Send(ticket);
+        }
+    }
+    const faults = await settle(orders, order => order.Differs(staff) ?? order.FaultOf(first));
+    for (const subscription of twice) subscription.unsubscribe();
+    return faults;
+}
+
+/** Waits until nothing is wrong any more; answers what still is in the end. */
+async function settle(
+    orders: readonly ConflictOrder[],
+    faultOf: (order: ConflictOrder) => string | null,
+): Promise<string[]> {
+    const end = Date.now() + PATIENCE_MS;
+    for (;;) {
+        const faults = orders.flatMap(order => {
+            const fault = faultOf(order);
+            return fault ? [[fault, ...order.steps].join('\n    ')] : [];
+        });
+        if (!faults.length || Date.now() > end) return faults;
+        await wait(50);
+    }
+}
