@@ -20,10 +20,12 @@ export interface ClosedLine {
 }
 
 /** A ticket that was never paid counts for the time at which somebody cancelled it; the server's own marks renew `updated`. */
-const CLOSED = `venue = @place AND status <> 'PA' AND (
-    (paidon >= @since AND paidon < @until)
-    OR (paidon IS NULL AND status IN ('CC', 'DE')
-        AND coalesce(tmcommit, updated) >= @since AND coalesce(tmcommit, updated) < @until)
+const CLOSED = `TICKET.objid IN (
+    SELECT objid FROM TICKET INDEXED BY TICKET_venue_paidon
+        WHERE venue = @place AND paidon >= @since AND paidon < @until AND status <> 'PA'
+    UNION SELECT objid FROM TICKET INDEXED BY TICKET_venue_paidon
+        WHERE venue = @place AND paidon IS NULL AND status IN ('CC', 'DE')
+            AND coalesce(tmcommit, updated) >= @since AND coalesce(tmcommit, updated) < @until
 )`;
 /** A ticket learns its state at SII from its newest record of a submission. */
 const SII = `(SELECT TICKETSII.json ->> '$.valid' FROM TICKETCHANGE JOIN TICKETSII ON TICKETSII.tckchg = TICKETCHANGE.objid
@@ -75,8 +77,7 @@ export class Periods {
     linesOf(audit: Row): ClosedLine[] {
         const sql = `SELECT TICKET.status IN ('CC', 'DE') OR TICKETPRODUCT.status IN ('CC', 'DE'),
                 TICKETPRODUCT.json ->> '$.fixed', TICKETPRODUCT.json ->> '$.price', TICKETPRODUCT.json ->> '$.charge'
-            FROM TICKETPRODUCT JOIN TICKET ON TICKET.objid = TICKETPRODUCT.ticket
-            WHERE ${CLOSED.replace(/\b(venue|status|paidon|tmcommit|updated)\b/g, 'TICKET.$1')}`;
+            FROM TICKET CROSS JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid WHERE ${CLOSED}`;
         type Found = [number, string, string | null, string | null];
         const found = this._store.sql(sql).raw().all(this._span(audit)) as Found[];
         return found.map(([isCancelled, fixed, price, charge]) => ({

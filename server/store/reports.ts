@@ -24,10 +24,20 @@ export interface SoldProduct {
     readonly items: { objid: string; inoffer: boolean; charge: number }[];
 }
 
-/** What is changed later still counts for the day on which it was paid. */
+const within = (time: string): string => `${time} >= @since AND ${time} < @until`;
+const timed = (time: string): string =>
+    `SELECT objid FROM TICKET INDEXED BY TICKET_venue_${time} WHERE venue = @place AND ${within(time)}`;
+
+/**
+ * What is changed later still counts for the day on which it was paid. A first answer finds few tickets of all years by
+ * their time; the next ones find the few that have changed since.
+ */
 const LISTED = {
-    created: `created >= @since AND created < @until`,
-    updated: `((updated >= @since AND updated < @until) OR (paidon >= @since AND paidon < @until))`,
+    created: { first: `objid IN (${timed('created')})`, next: within('created') },
+    updated: {
+        first: `objid IN (${timed('updated')} UNION ${timed('paidon')})`,
+        next: `(${within('updated')} OR ${within('paidon')})`,
+    },
 } as const;
 
 /** The lines that have another state than at `stamp`, be it by their ticket. */
@@ -59,9 +69,9 @@ export class Reports {
      * they name. Only of tickets changed after `stamp`.
      */
     tickets(place: string, span: Span, by: keyof typeof LISTED, stamp: number): string[] {
-        // After the first answer few tickets have changed, and before it few of all years lie in the span.
-        const index = by === 'created' && !stamp ? 'TICKET_venue_created' : 'TICKET_venue';
-        const from = `FROM TICKET INDEXED BY ${index} WHERE venue = @place AND status <> 'PA' AND stamp > @stamp AND ${LISTED[by]}`;
+        const from = stamp
+            ? `FROM TICKET INDEXED BY TICKET_venue WHERE venue = @place AND stamp > @stamp AND status <> 'PA' AND ${LISTED[by].next}`
+            : `FROM TICKET WHERE status <> 'PA' AND ${LISTED[by].first}`;
         const read = (sql: string) =>
             this._store
                 .sql(sql)

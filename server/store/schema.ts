@@ -3,6 +3,9 @@ import type { Database } from 'better-sqlite3';
 import { StartFault } from '../start-fault';
 import { LISTED_BY } from './family';
 
+/** What has not ended yet. A search finds its index by these very words. */
+export const IS_OPEN = `status NOT IN ('PD', 'CC', 'DE')`;
+
 /**
  * The server's own tables, one step a version. A step that has been released is never edited.
  * The 48 shared tables are no part of this: `alignTables` makes them follow their description.
@@ -38,6 +41,7 @@ const MIGRATIONS = [
     `CREATE TABLE new_unit (unit INTEGER PRIMARY KEY, accepted INTEGER NOT NULL);`,
     `ALTER TABLE new_unit ADD COLUMN ordered INTEGER NOT NULL DEFAULT 0;`,
     `CREATE TABLE slip (id INTEGER PRIMARY KEY, json TEXT NOT NULL);`,
+    `DROP INDEX IF EXISTS TICKET_paidon;`,
 ];
 
 export function migrate(db: Database): void {
@@ -67,8 +71,11 @@ const COLUMNS = new Map(
 
 /** Searches beyond those for children by their parent. */
 const SEARCHED: Partial<Record<TableName, readonly string[]>> = {
-    TICKET: ['session', 'paidon', 'qrcode, created', 'venue, created'],
+    TICKET: ['session', 'qrcode, created', 'venue, created', 'venue, updated', 'venue, paidon'],
 };
+
+/** The tickets that are still open are few, however many years a venue has sold. */
+const OPEN_TICKETS = `CREATE INDEX IF NOT EXISTS TICKET_open ON TICKET (venue) WHERE ${IS_OPEN}`;
 
 function alignTable(db: Database, table: TableName): void {
     db.exec(`CREATE TABLE IF NOT EXISTS "${table}" (
@@ -89,4 +96,5 @@ function alignTable(db: Database, table: TableName): void {
         const name = `${table}_${columns.replace(', ', '_')}`;
         db.exec(`CREATE INDEX IF NOT EXISTS "${name}" ON "${table}" (${columns})`);
     }
+    if (table === 'TICKET') db.exec(OPEN_TICKETS);
 }

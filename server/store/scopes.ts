@@ -1,5 +1,6 @@
 import { TABLE_NAMES, type TableName } from '@wire/tables';
 import { HOME, TICKET_FAMILY } from './family';
+import { IS_OPEN } from './schema';
 
 /**
  * Which rows each kind of reader gets, as conditions on the tables. All parameters are bound by name: `since` is the
@@ -11,14 +12,19 @@ export type Scope = Partial<Record<TableName, string>>;
 const OF_VENUE = TABLE_NAMES.filter(table => HOME[table] && !TICKET_FAMILY.includes(table));
 const CHANGED = 'stamp > @since';
 
-const RECENT = `(status NOT IN ('PD', 'CC', 'DE') OR updated >= @week)`;
-const TICKETS = `venue = @place AND ${CHANGED} AND status <> 'PA' AND (@since > 0 OR ${RECENT})`;
+const TICKETS = `venue = @place AND ${CHANGED} AND status <> 'PA'`;
 const CREW = `SELECT user FROM STAFF WHERE place = @place UNION SELECT user FROM PLACE WHERE objid = @place`;
 const MARKS = `SELECT objid FROM SESSION WHERE venue = @place AND ${CHANGED} AND (@since > 0 OR status = 'AC')
     UNION SELECT objid FROM SESSION WHERE user IN (${CREW}) AND ${CHANGED} AND (@since > 0 OR status = 'AC')`;
-const NAMED_BY = ['AUDIT', 'CASHCHANGE', 'ASKWAITER'].map(
-    table => `UNION SELECT session FROM ${table} WHERE venue = @place AND ${CHANGED}`,
-);
+const namedBy = (tickets: string): string =>
+    [
+        MARKS,
+        `SELECT session FROM TICKET WHERE ${tickets}`,
+        `SELECT paidby FROM TICKET WHERE ${tickets}`,
+        ...['AUDIT', 'CASHCHANGE', 'ASKWAITER'].map(
+            table => `SELECT session FROM ${table} WHERE venue = @place AND ${CHANGED}`,
+        ),
+    ].join(' UNION ');
 const ADDRESSES = `SELECT address FROM PLACE WHERE objid = @place UNION SELECT fiscal FROM PLACE WHERE objid = @place`;
 const VENUE_CHANGED = `EXISTS (SELECT 1 FROM PLACE WHERE objid = @place AND ${CHANGED})`;
 const ADDRESS = `objid IN (${ADDRESSES}) AND (${CHANGED} OR ${VENUE_CHANGED})`;
@@ -28,19 +34,32 @@ export const STAFF_SCOPE: Scope = {
     ...Object.fromEntries(OF_VENUE.map(table => [table, `venue = @place AND ${CHANGED}`])),
     PLACE: `objid = @place AND ${CHANGED}`,
     TICKET: TICKETS,
-    ...Object.fromEntries(
-        TICKET_FAMILY.map(table => [
-            table,
-            `venue = @place AND ${CHANGED} AND (@since > 0 OR root IN (SELECT objid FROM TICKET WHERE ${TICKETS}))`,
-        ]),
-    ),
-    ASKWAITER: `venue = @place AND ${CHANGED} AND (@since > 0 OR status = 'AC' OR updated >= @week)`,
-    PAYMENT: `venue = @place AND ${CHANGED} AND (@since > 0 OR updated >= @week)`,
+    ...Object.fromEntries(TICKET_FAMILY.map(table => [table, `venue = @place AND ${CHANGED}`])),
+    ASKWAITER: `venue = @place AND ${CHANGED}`,
+    PAYMENT: `venue = @place AND ${CHANGED}`,
     USER: `objid IN (${CREW}) AND (${CHANGED} OR ${VENUE_CHANGED}
         OR objid IN (SELECT user FROM STAFF WHERE place = @place AND ${CHANGED}))`,
-    SESSION: `objid IN (${MARKS} UNION SELECT session FROM TICKET WHERE ${TICKETS}
-        UNION SELECT paidby FROM TICKET WHERE ${TICKETS} ${NAMED_BY.join(' ')})`,
+    SESSION: `objid IN (${namedBy(TICKETS)})`,
     ADDRESS,
+};
+
+/**
+ * The tickets of a first load: those of a week, and what is still open. They are looked up once for each answer, which
+ * then names them as `recent`, by indexes that pass over all earlier years.
+ */
+export const RECENT = `SELECT objid FROM TICKET INDEXED BY TICKET_venue_updated
+        WHERE venue = @place AND updated >= @week AND status <> 'PA'
+    UNION SELECT objid FROM TICKET INDEXED BY TICKET_open WHERE venue = @place AND ${IS_OPEN} AND status <> 'PA'`;
+const RECENT_IDS = `SELECT value FROM json_each(@recent)`;
+
+/** What staff get of a venue that their device doesn't know yet. */
+export const FIRST_STAFF_SCOPE: Scope = {
+    ...STAFF_SCOPE,
+    TICKET: `objid IN (${RECENT_IDS})`,
+    ...Object.fromEntries(TICKET_FAMILY.map(table => [table, `root IN (${RECENT_IDS})`])),
+    ASKWAITER: `venue = @place AND (status = 'AC' OR updated >= @week)`,
+    PAYMENT: `venue = @place AND updated >= @week`,
+    SESSION: `objid IN (${namedBy(`objid IN (${RECENT_IDS})`)})`,
 };
 
 /** The sessions that tell a venue who is online, without searching its tickets for more. */
@@ -73,9 +92,9 @@ const COMMON = `${HERE} AND qrcode = @qrcode AND (paidon IS NULL AND status NOT 
 
 /** The tickets of a visitor. They are looked up once for each answer, which then names them as `visited`. */
 export const VISITED = `SELECT objid FROM TICKET WHERE created >= @evening AND ${COMMON}
-    UNION SELECT objid FROM TICKET WHERE paidon >= @evening AND ${COMMON}
-    UNION SELECT objid FROM TICKET WHERE session = @session AND ${HERE}
-    UNION SELECT objid FROM TICKET WHERE session IN (SELECT objid FROM SESSION WHERE user = @user) AND ${HERE}`;
+    UNION SELECT objid FROM TICKET INDEXED BY TICKET_venue_paidon WHERE paidon >= @evening AND ${COMMON}
+    UNION SELECT objid FROM TICKET INDEXED BY TICKET_session WHERE session = @session AND ${HERE}
+    UNION SELECT objid FROM TICKET INDEXED BY TICKET_session WHERE session IN (SELECT objid FROM SESSION WHERE user = @user) AND ${HERE}`;
 const VISITED_IDS = `SELECT value FROM json_each(@visited)`;
 /** Those that the visitor has ordered or pays. Others at the table, now or earlier, keep their names to themselves. */
 const OWN = `SELECT objid FROM TICKET WHERE objid IN (${VISITED_IDS}) AND (session = @session OR paidby = @session

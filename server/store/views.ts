@@ -1,7 +1,7 @@
 import { TABLES, type TableName } from '@wire/tables';
 import { toServerTime } from '@wire/time';
 import { LONG_LISTS } from './family';
-import { VISITED, VISITOR_SCOPE, type Scope } from './scopes';
+import { FIRST_STAFF_SCOPE, RECENT, STAFF_SCOPE, VISITED, VISITOR_SCOPE, type Scope } from './scopes';
 import type { Row, Store } from './store';
 
 /** Who reads, within one answer. Ids that do not apply are null. */
@@ -20,17 +20,19 @@ const HOUR = 3600_000;
 
 /** Reads the rows of a scope as ready JSON texts. */
 export class Views {
-    private readonly _visited = new WeakMap<Reader, string>();
+    /** The tickets of a reader's answer. */
+    private readonly _tickets = new WeakMap<Reader, string>();
 
     constructor(private readonly _store: Store) {}
 
     /** The rows of one table that were changed after the stamp `since`. */
     read(reader: Reader, table: TableName, since: number): string[] {
-        const where = reader.scope[table];
+        const scope = reader.scope === STAFF_SCOPE && since === 0 ? FIRST_STAFF_SCOPE : reader.scope;
+        const where = scope[table];
         if (!where) return [];
-        const bound = this._parameters(reader, since);
+        const bound = this._parameters(reader, scope, since);
         const rows = this._store.sql(`SELECT json FROM "${table}" WHERE ${where}`).pluck().all(bound) as string[];
-        return rows.length > 0 && LONG_LISTS.has(table) ? this._withLists(reader, table, rows, bound) : rows;
+        return rows.length > 0 && LONG_LISTS.has(table) ? this._withLists(scope, table, rows, bound) : rows;
     }
 
     /** One row, when the reader may have it. */
@@ -38,17 +40,17 @@ export class Views {
         const where = reader.scope[table];
         if (!where) return null;
         // Any stamp but 0: the bounds of a first load do not count here.
-        const bound = { ...this._parameters(reader, 1), objid: Number(objid) };
+        const bound = { ...this._parameters(reader, reader.scope, 1), objid: Number(objid) };
         const sql = `SELECT json FROM "${table}" WHERE objid = @objid AND ${where}`;
         const json = this._store.sql(sql).pluck().get(bound) as string | undefined;
         return json ? (JSON.parse(json) as Row) : null;
     }
 
     /** Adds the lists that are not stored with their parents: they name the children that go out with them. */
-    private _withLists(reader: Reader, table: TableName, rows: string[], bound: Parameters): string[] {
+    private _withLists(scope: Scope, table: TableName, rows: string[], bound: Parameters): string[] {
         const added = new Map<string, string>();
         for (const [name, list] of Object.entries(TABLES[table].lists)) {
-            const where = reader.scope[list.table];
+            const where = scope[list.table];
             if (!where) continue;
             // The client keeps one object for such a list, and a list that lacks it would clear it.
             const params = list.single ? { ...bound, since: 0 } : bound;
@@ -64,23 +66,21 @@ export class Views {
         });
     }
 
-    private _parameters(reader: Reader, since: number): Parameters {
+    private _parameters(reader: Reader, scope: Scope, since: number): Parameters {
         const [place, qrcode, user, session] = [reader.place, reader.qrcode, reader.user, reader.session].map(Number);
         const now = Date.now();
         const times = { week: toServerTime(now - 168 * HOUR), evening: toServerTime(now - 8 * HOUR) };
         const bound = { place, qrcode, user, session, since, ...times };
-        if (reader.scope !== VISITOR_SCOPE) return bound;
-        let visited = this._visited.get(reader);
-        if (!visited) {
-            const arrived = this._store.get('SESSION', reader.session)?.created ?? null;
-            visited = JSON.stringify(
-                this._store
-                    .sql(VISITED)
-                    .pluck()
-                    .all({ ...bound, arrived }),
-            );
-            this._visited.set(reader, visited);
-        }
-        return { ...bound, visited };
+        if (scope === FIRST_STAFF_SCOPE) return { ...bound, recent: this._ticketsOf(reader, RECENT, bound) };
+        if (scope !== VISITOR_SCOPE) return bound;
+        const arrived = this._store.get('SESSION', reader.session)?.created ?? null;
+        return { ...bound, visited: this._ticketsOf(reader, VISITED, { ...bound, arrived }) };
+    }
+
+    /** As a JSON text. All tables of an answer go by the same tickets. */
+    private _ticketsOf(reader: Reader, sql: string, bound: Parameters): string {
+        let found = this._tickets.get(reader);
+        if (!found) this._tickets.set(reader, (found = JSON.stringify(this._store.sql(sql).pluck().all(bound))));
+        return found;
     }
 }
