@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { execFile, type ChildProcess } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -53,21 +53,29 @@ export async function renderPdf(html: string): Promise<Buffer | null> {
     }
 }
 
-/** Ends a page that takes too long or too much: whatever somebody writes into it, the others need the machine as well. */
 function run(program: string, parameters: readonly string[]): Promise<void> {
     return new Promise((resolve, reject) => {
-        const end = Date.now() + LONGEST_MS;
         const child = execFile(program, parameters, { maxBuffer: 1024 * 1024 }, error => {
-            clearInterval(watch);
+            letGo();
             if (error) reject(error);
             else resolve();
         });
-        const watch = setInterval(() => {
-            const family = child.pid ? withChildren(child.pid) : [];
-            if (Date.now() < end && memoryOf(family) < MOST_MEMORY) return;
-            for (const pid of family) stop(pid);
-        }, 100);
+        const letGo = guard(child, LONGEST_MS);
     });
+}
+
+/**
+ * Ends a browser that takes too much memory or time: whatever somebody has written into its page, the others need the
+ * machine as well. The result ends the watch.
+ */
+export function guard({ pid }: ChildProcess, longest = Infinity): () => void {
+    const end = Date.now() + longest;
+    const watch = setInterval(() => {
+        const family = pid ? withChildren(pid) : [];
+        if (Date.now() < end && memoryOf(family) < MOST_MEMORY) return;
+        for (const each of family) stop(each);
+    }, 100);
+    return () => clearInterval(watch);
 }
 
 function stop(pid: number): void {

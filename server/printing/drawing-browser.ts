@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { pathToFileURL } from 'node:url';
-import { findChromium, SEALED_OFF } from './chromium';
+import { findChromium, guard, SEALED_OFF } from './chromium';
 
 const LONGEST_MS = 20_000;
 /** A browser grows with what it draws. */
@@ -51,11 +51,13 @@ export class DrawingBrowser {
 
     private async _draw(html: string, paper: { readonly width: number; readonly height: number }): Promise<Buffer> {
         let timer: NodeJS.Timeout | undefined;
+        let letGo: (() => void) | undefined;
         const late = new Promise<never>((_, reject) => {
             timer = setTimeout(() => reject(new Error('the browser took too long to draw a page')), LONGEST_MS);
         });
         try {
             const running = await Promise.race([(this._running ??= start()), late]);
+            letGo = guard(running.process);
             const pdf = await Promise.race([drawIn(running, html, paper), late]);
             if (++running.pages >= MOST_PAGES) await this.close();
             return pdf;
@@ -65,6 +67,7 @@ export class DrawingBrowser {
             throw error;
         } finally {
             clearTimeout(timer);
+            letGo?.();
         }
     }
 }
