@@ -156,7 +156,7 @@ const writes: [Who, string, string][] = [
     ['former', '', 'ADDRESS'],
     ['rival', '', 'ADDRESS'],
     ['guest', '', 'INVOICEBUSINESS'],
-    ['customer', '', 'ADDRESS INVOICEBUSINESS'],
+    ['customer', '', 'ADDRESS'],
     ['stranger', '', 'ADDRESS'],
 ];
 
@@ -211,13 +211,19 @@ it('lets a waiter open the bar, but not turn that switch into another', async ()
     expect(bar.waiter.rows.get(`PLACEOPT${objid}`)).toMatchObject({ opkey: 'barIsOpen', value: '0' });
 });
 
-it('takes an order for delivery once the customer has shown that the address is theirs', async () => {
+it('takes an order for delivery once the venue allows that, and the customer has shown that the address is theirs', async () => {
     const customer = await register('newcomer', 'DEVRY', false);
     customer.target = here();
     const order = () => insert('TICKET', { ...here(), status: 'PR' });
-    const early = order();
-    await customer.sync(early);
-    expect(customer.last.refused).toEqual([early.relation]);
+    const isRefused = async () => {
+        const ticket = order();
+        await customer.sync(ticket);
+        return customer.last.refused?.length === 1;
+    };
+    const { errorcode } = await callers.customer.device.ask('device/newticket.php', here());
+    expect([errorcode, await isRefused()]).toEqual([2, true]);
+    await bar.owner.sync(insert('PLACEOPT', { ...here(), opkey: 'optionDelivery', value: '1' }));
+    expect(await isRefused()).toBe(true);
     await activate('newcomer');
     await customer.sync(order());
     expect(customer.last).toMatchObject({ errorcode: 0 });

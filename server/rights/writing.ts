@@ -1,4 +1,5 @@
 import type { TableName } from '@wire/tables';
+import { takesDeliveries } from '../option';
 import type { Row, Store } from '../store/store';
 import type { Caller } from './caller';
 import { visitorMay } from './visitor';
@@ -52,6 +53,8 @@ export function permitted(caller: Caller, proposal: Proposal, store: Store): Fie
     const role = caller.roleAt(venue);
     if (role === 'owner') return values;
     if (role === 'waiter') return TILL.has(table) ? values : waiterMay(caller, proposal, store);
+    // Anybody can register, and have a kitchen cook that has never heard of them.
+    if (role === 'customer' && !takesDeliveries(store, venue)) return null;
     return role === 'stranger' ? null : visitorMay(caller, proposal, store);
 }
 

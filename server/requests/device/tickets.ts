@@ -4,6 +4,7 @@ import { fromServerTime } from '@wire/time';
 import { localTime } from '../../../src/app/modules/model/local-time';
 import type { LastInvoice } from '../../../src/app/modules/model/surroundings';
 import { Refusal, type Handler, type PlaceCall } from '../../answer';
+import { takesDeliveries } from '../../option';
 import { mayOrder } from '../../orders/order-limit';
 import { isStaff } from '../../rights/caller';
 import { GUEST_SERIES } from '../../store/numbers';
@@ -48,7 +49,8 @@ export const previousTicket: Handler<PlaceCall> = call => ({ ticket: lastRecord(
  * able to go on without a network, and a number that has been signed cannot change.
  */
 export const newTicket: Handler<PlaceCall> = ({ query, caller, place, role, store, numbers }) => {
-    if (!isStaff(role) && !mayOrder(caller)) throw new Refusal(ErrorCode.NotAuthorized);
+    const isClosed = role === 'customer' && !takesDeliveries(store, place);
+    if (isClosed || (!isStaff(role) && !mayOrder(caller))) throw new Refusal(ErrorCode.NotAuthorized);
     return store.write(() => {
         const orderno = numbers.order(place, localTime(Date.now(), zoneOf(store, place)).slice(0, 10));
         const isInvoice = !['0', undefined].includes(query.invoice);
