@@ -1,57 +1,104 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { PRINTING } from '../src/app/modules/data/testing/slips';
+import { dataService } from '../src/app/modules/data-service';
+import type { Place } from '../src/app/modules/model/place';
 import * as staff from '../src/app/modules/model/ticket-actions';
 import { slipService } from '../src/app/modules/slip-service';
-import { serve, type TestServer } from './testing/serve';
+import { viewService } from '../src/app/modules/view-service';
+import { PASSWORD, serve, type TestServer } from './testing/serve';
 import { closeTill, openTill, type Till } from './testing/tills';
 import { follow, insert, sitDown } from './testing/venue';
+
+const OWNER = 'owner@zentabo.example';
 
 let server: TestServer;
 let till: Till;
 
 beforeAll(async () => {
-    for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+    if (!process.env['LOUD'])
+        for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
     server = await serve({ demoVenue: true });
-    till = await openTill(server, 'waiter@zentabo.example', PRINTING);
+    const owner = await follow(server, OWNER);
+    await owner.sync(insert('PLACE', { name: 'Bar Nuevo', status: 'AC' }));
+    till = await openTill(server, OWNER, PRINTING);
 });
 afterAll(async () => {
     closeTill(till);
     await server.close();
 });
 
+const tray = (printer: string) => join(server.dataDir, 'spool', `${till.place.objid}-${printer}`);
+const slips = (printer: string) => (existsSync(tray(printer)) ? readdirSync(tray(printer)).sort() : []);
+const printTo = (place: Place) => till.device.Run.injector.get(slipService).Follow(place);
+
+async function orderFish(comments: string): Promise<void> {
+    const { place } = till;
+    const cart = place.CreateTicket(null);
+    cart.isopen = true;
+    const fish = place.products.find(({ name }) => name === 'Merluza a la plancha')!;
+    cart.CartAdd(cart.ToCart(fish, [], null, comments));
+    await staff.placeOrder(cart).DoCommit(false);
+}
+
 it('a device that dies at any moment leaves an order and its slips, or neither', async () => {
     const { device, network, place } = till;
-    device.Run.injector.get(slipService).Follow(place);
+    printTo(place);
     const { disk } = device;
     const states: string[][] = [];
     const set = disk.set.bind(disk);
     disk.set = async entries => {
         await set(entries);
-        const holding = [...disk.values].filter(([, text]) => text.includes('Alergia al marisco'));
-        states.push(holding.map(([key]) => key.replace(/#.*/, '')).sort());
+        states.push([...disk.values].flatMap(([key, text]) => (text.includes('Alergia al marisco') ? [key] : [])));
     };
-    const fish = place.products.find(({ name }) => name === 'Merluza a la plancha')!;
-    await expect.poll(async () => (await disk.keys()).length).toBeGreaterThan(0);
     network.Cut();
-    const cart = place.CreateTicket(null);
-    cart.isopen = true;
-    cart.CartAdd(cart.ToCart(fish, [], null, 'Alergia al marisco'));
-    await staff.placeOrder(cart).DoCommit(false);
+    await orderFish('Alergia al marisco');
     await expect.poll(() => states.at(-1)).toHaveLength(2);
     expect(states.filter(({ length }) => length === 1)).toEqual([]);
+    disk.set = set;
+    network.Mend();
+    await expect.poll(() => slips('cocina').length, { timeout: 20_000 }).toBeGreaterThan(0);
 });
+
+it.each(['the same page', 'a new page'])(
+    'an order without a network is printed under its number when its waiter has gone on to another venue on %s',
+    async page => {
+        const { device, network, place } = till;
+        let { data } = till;
+        await data.SetPlace(place);
+        printTo(place);
+        const before = slips('cocina').length;
+        network.Cut();
+        await orderFish(`Sin sal, ${page}`);
+        const isStored = async () => [...device.disk.values.values()].some(text => text.includes(`Sin sal, ${page}`));
+        await expect.poll(isStored).toBe(true);
+        if (page === 'a new page') {
+            closeTill(till);
+            const { injector } = device.Start();
+            data = injector.get(dataService);
+            injector.get(viewService).Access = 'LOGIN';
+            network.Mend();
+            expect(await data.DoLogin(OWNER, PASSWORD)).toBe(true);
+        }
+        const other = data.user!.places.find(({ name }) => name === 'Bar Nuevo') as Place;
+        await data.SetPlace(other);
+        printTo(other);
+        network.Mend();
+        await expect.poll(() => slips('cocina').length, { timeout: 20_000 }).toBe(before + 1);
+        const slip = readFileSync(join(tray('cocina'), slips('cocina').at(-1)!), 'utf8');
+        expect(slip).toContain(`Sin sal, ${page}`);
+        expect(slip).toMatch(/title&gt;\d{8}-\d+&lt;/);
+    },
+);
 
 it('each printer gets the order of a guest once, also while another one takes nothing', async () => {
     const place = till.place.objid!;
-    const owner = await follow(server, 'owner@zentabo.example', { place });
+    const owner = await follow(server, OWNER, { place });
     const rasppi = owner.all('RASPPI').find(row => row.place === place)!.objid;
     await owner.sync(insert('PRINTER', { rasppi, type: 'KIT', device: 'horno', status: 'AC', width: '58' }));
-    const tray = (printer: string) => join(server.dataDir, 'spool', `${place}-${printer}`);
-    const slips = (printer: string) => (existsSync(tray(printer)) ? readdirSync(tray(printer)).length : 0);
     writeFileSync(tray('horno'), '');
-    const before = slips('cocina');
+    const before = slips('cocina').length;
     const guest = await sitDown(
         server,
         owner.all('QRCODE').find(row => row.place === place)!,
@@ -61,8 +108,8 @@ it('each printer gets the order of a guest once, also while another one takes no
         const ticket = insert('TICKET', { place, status: 'AC' });
         await guest.sync(ticket, insert('TICKETPRODUCT', { product, status: 'AC' }, { ticket: ticket.relation }));
     }
-    await expect.poll(() => slips('cocina')).toBe(before + 2);
+    await expect.poll(() => slips('cocina').length).toBe(before + 2);
     rmSync(tray('horno'));
-    await expect.poll(() => slips('horno'), { timeout: 20_000 }).toBe(2);
-    expect(slips('cocina')).toBe(before + 2);
+    await expect.poll(() => slips('horno').length, { timeout: 20_000 }).toBe(2);
+    expect(slips('cocina')).toHaveLength(before + 2);
 });

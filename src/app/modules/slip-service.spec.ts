@@ -259,8 +259,7 @@ it('tries again every few seconds, says only once that the slip will come, and p
     failures = 0;
     await vi.advanceTimersByTimeAsync(5_000);
     vi.useRealTimers();
-    // One for each printer.
-    expect([length, told('nueva', 'Merluza'), ShowAlert.mock.lastCall![1]]).toEqual([2, 1, '@print_change_waits']);
+    expect([length, told('nueva', 'Merluza'), ShowAlert.mock.lastCall![1]]).toEqual([1, 1, '@print_change_waits']);
 });
 
 it('shows the time at which a dish was ordered, not that of the drinks before', async () => {

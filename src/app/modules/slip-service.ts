@@ -11,6 +11,7 @@ import { slipBlocks, slipHead, slipLog, slipMarkup, takeChanges } from './model/
 import type { Place } from './model/place';
 import { type Printer, asStored } from './model/printed-page';
 import { sharedTime } from './model/shared-clock';
+import { isServerId } from './model/storage';
 import type { Ticket } from './model/ticket';
 import { printService } from './print-service';
 import { StoredSlip, storeService } from './store-service';
@@ -45,10 +46,10 @@ export class slipService implements OnDestroy {
     private _isRestored = false;
     /** The tickets of the slips in line, and those among them whose number is still to come. */
     private readonly _tickets = new Map<string, Ticket>();
-    private readonly _unnumbered = new Set<Ticket>();
+    private readonly _unnumbered = new Set<Ticket | string>();
     private readonly _busy = new Set<string>();
-    /** The printers that did not take the last slip. */
-    private readonly _silent = new Set<string>();
+    /** The orders, by the time of their slips, of which has been said that they wait for a printer. */
+    private readonly _awaited = new Set<number>();
     private _again: ReturnType<typeof setTimeout> | undefined;
     private readonly _places = new Set<Place>();
     private readonly _followed = new Subscription();
@@ -121,7 +122,12 @@ export class slipService implements OnDestroy {
         if (!this._slips.length) return;
         this._giveUp();
         const tickets = new Set(this._slips.flatMap(slip => this._ticketOf(slip) ?? []));
-        await Promise.all([...tickets].map(ticket => this._number(ticket)));
+        const elsewhere = this._slips.filter(slip => !slip.head.order && !this._venue(slip.place));
+        const unknown = elsewhere.filter(slip => !this._ticketOf(slip)).map(({ ticket }) => ticket);
+        await Promise.all([
+            ...[...tickets].map(ticket => this._number(ticket)),
+            ...[...new Set(unknown)].map(ref => this._ask(ref)),
+        ]);
         this._sendAll();
     }
 
@@ -136,6 +142,20 @@ export class slipService implements OnDestroy {
         }
         const { orderno, objref } = ticket;
         if (orderno) this._name(slip => this._ticketOf(slip) === ticket, objref, orderno);
+    }
+
+    /** The same for an order that an earlier page took at a venue which is not open now: none of its orders are here. */
+    private async _ask(ref: string): Promise<void> {
+        if (this._unnumbered.has(ref)) return;
+        this._unnumbered.add(ref);
+        const isSent = this._sync.OnIdentity.pipe(filter(({ _uuid }) => _uuid === ref));
+        if (!isServerId(ref)) await firstValueFrom(race(isSent, timer(NUMBER_MS)));
+        const objid = this._sync.IdOf(ref) ?? ref;
+        this._unnumbered.add(objid);
+        const answer = isServerId(objid) ? await this._data.FetchByObjid('TICKET', objid).catch(() => null) : null;
+        const order = answer?.info?.['orderno'] as string | undefined;
+        if (order) this._name(({ ticket }) => ticket === ref || ticket === objid, objid, order);
+        for (const known of [ref, objid]) this._unnumbered.delete(known);
     }
 
     private _name(isIts: (slip: StoredSlip) => boolean, ticket: string, order: string): void {
@@ -154,11 +174,10 @@ export class slipService implements OnDestroy {
         return ticket;
     }
 
-    /** The next page knows the ticket by its id alone, and of another venue's not even the number. */
-    private _identify({ _uuid, objid, orderno }: UpdateRow): void {
+    /** The next page knows the ticket by its id alone. */
+    private _identify({ _uuid, objid }: UpdateRow): void {
         const isIts = ({ ticket }: StoredSlip) => ticket === _uuid;
         if (!this._slips.some(isIts)) return;
-        if (orderno) this._name(isIts, objid, orderno as string);
         this._keep(this._slips.map(slip => (isIts(slip) ? { ...slip, ticket: objid } : slip)));
     }
 
@@ -170,7 +189,8 @@ export class slipService implements OnDestroy {
 
     /** Whoever has switched printing off waits for no slip, and wants to hear of none. */
     private _isPrinting({ place }: StoredSlip): boolean {
-        return this._venue(place)?.printsvc?.IsOnline ?? !this._venue(place);
+        const venue = this._venue(place);
+        return !venue || (venue.printsvc?.IsOnline ?? false);
     }
 
     /** One that has been opened here, so that its printers are known. */
@@ -204,7 +224,6 @@ export class slipService implements OnDestroy {
         try {
             for (let slip = this._next(line); slip; slip = this._next(line)) {
                 if (!(await this._send(slip))) return this._wait(line);
-                this._silent.delete(line);
                 const { id } = slip;
                 this._tickets.delete(id);
                 this._keep(this._slips.filter(other => other.id !== id));
@@ -216,16 +235,16 @@ export class slipService implements OnDestroy {
 
     /** Whoever hears that nothing was printed orders by word of mouth, and the slip still comes. */
     private _wait(line: string): void {
-        if (!this._silent.has(line)) this._toast.ShowAlert('warning', this._lang.tr('@print_change_waits'));
-        this._silent.add(line);
+        const late = this._slips.filter(slip => this._lineOf(slip) === line && !this._awaited.has(slip.made));
+        if (late.length) this._toast.ShowAlert('warning', this._lang.tr('@print_change_waits'));
+        for (const { made } of late) this._awaited.add(made);
         clearTimeout(this._again);
         this._again = setTimeout(() => void (this._view.IsOnline && this._resume()), AGAIN_MS);
     }
 
     private _next(line: string): StoredSlip | null {
         const next = this._slips.find(slip => this._lineOf(slip) === line);
-        const ticket = next && this._ticketOf(next);
-        return next && !(ticket && this._unnumbered.has(ticket)) ? next : null;
+        return next && !this._unnumbered.has(this._ticketOf(next) ?? next.ticket) ? next : null;
     }
 
     private async _send(slip: StoredSlip): Promise<boolean> {
