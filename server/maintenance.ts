@@ -2,7 +2,7 @@ import { ErrorCode } from '@wire/errors';
 import { TABLE_NAMES } from '@wire/tables';
 import { setImmediate as pause } from 'node:timers/promises';
 import { Refusal } from './answer';
-import { checkCounters, checkTable, type Finding } from './store/check';
+import { checkCounters, checkTable, type Finding, type Steps } from './store/check';
 import type { Store } from './store/store';
 
 interface Task {
@@ -43,15 +43,19 @@ export class Maintenance {
         this.progress.status = 'completed';
     }
 
-    private async _task<T>(name: string, steps: readonly T[], work: (step: T) => Finding[]): Promise<void> {
+    private async _task<T>(name: string, steps: readonly T[], work: (step: T) => Steps): Promise<void> {
         const task: Task = { name, status: 'running', percent: 0, logs: [] };
         this.progress.tasks.push(task);
         try {
             for (const [index, step] of steps.entries()) {
-                // Orders go before: each step lets the waiting requests through.
-                await pause();
-                if (this._stopped) return;
-                task.logs.push(...work(step));
+                const job = work(step);
+                let done = job.next();
+                for (; !done.done; done = job.next()) {
+                    // Orders go before: each step lets the waiting requests through.
+                    await pause();
+                    if (this._stopped) return;
+                }
+                task.logs.push(...done.value);
                 task.percent = Math.round(((index + 1) / steps.length) * 100);
             }
             task.status = 'completed';

@@ -69,3 +69,17 @@ it(`costs with ${TICKETS} old tickets what it costs without them`, async () => {
     const table = Object.keys(ACTS).map((name, at) => [name, Math.round(first[at]), Math.round(now[at])]);
     expect(table.filter(([, before, after]) => Number(after) > Number(before) + MORE)).toEqual([]);
 });
+
+it('checks all of them without keeping anybody waiting', async () => {
+    const { device } = bar.owner;
+    await device.ask('update/run_sanitize.php');
+    let longest = 0;
+    let progress;
+    do {
+        const start = performance.now();
+        progress = (await device.ask('update/get_update.php')).jsondata;
+        longest = Math.max(longest, performance.now() - start);
+    } while (progress.status === 'running');
+    expect(longest).toBeLessThan(500);
+    expect(progress.tasks.flatMap((task: { logs: unknown[] }) => task.logs)).toEqual([]);
+});

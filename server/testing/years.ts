@@ -36,6 +36,10 @@ function copyOf(table: TableName, past: string, month: number): string {
         changed.set(name, type === 'time' ? value : `CAST(${value} AS TEXT)`);
         return [name, value];
     });
+    for (const [name, list] of Object.entries(TABLES[table].lists)) {
+        const ids = `SELECT json_group_array(CAST(value + ${shift} AS TEXT)) FROM json_each("${table}".json, '$.${name}')`;
+        if (SOLD.includes(list.table)) changed.set(name, `json((${ids}))`);
+    }
     const json = `json_set(json, ${[...changed].map(([name, value]) => `'$.${name}', ${value}`).join()})`;
     const of = table === 'TICKET' ? 'objid' : table === 'PAYMENT' ? 'ticket' : 'root';
     return `INSERT INTO "${table}" (objid, venue, root, maker, stamp, json, ${columns.map(([name]) => `"${name}"`).join()})
