@@ -5,7 +5,8 @@ import { awaitsPayment } from './order-slip';
 import type { PayAccount } from './pay-account';
 import type { QrCode } from './qr-code';
 import { type PaymentCode, Ticket } from './ticket';
-import { applyCopy } from './ticket-copy';
+import { applyCopy, othersOf } from './ticket-copy';
+import { joinNotes, sourcesOf } from './ticket-edits';
 import { TicketInvoice } from './ticket-invoice';
 import { TicketOffer } from './ticket-offer';
 import type { TicketProduct } from './ticket-product';
@@ -34,7 +35,7 @@ function askRefund(ticket: Ticket): void {
 
 /**
  * What was composed or edited in the cart becomes the order. Answers the ticket to pay and to commit: for a copy the one
- * that it was made of.
+ * that it was made of. The others of `othersOf` are to be committed with it.
  */
 export function placeOrder(cart: Ticket): Ticket {
     const ticket = cart.CopyOf ? applyCopy(cart) : cart;
@@ -50,6 +51,7 @@ export function placeOrder(cart: Ticket): Ticket {
         // It may be going back to its guest at this moment.
         if (ticket.source === 'QR') ticket.FieldChanged('status');
     }
+    for (const other of othersOf(cart)) if (other.ToUpdate) endChange(other);
     leaveCart(cart);
     return ticket;
 }
@@ -61,10 +63,16 @@ export function unplaceOrder(cart: Ticket): void {
     cart.isopen = true;
 }
 
-/** What is in the cart is given up, and with a copy the order itself, which is the answer then: it is to be sent. */
+/**
+ * What is in the cart is given up, and with a copy the order itself, which is the answer then: it is to be sent, as are those
+ * of `othersOf`, onto which colleagues have put a part of it.
+ */
 export function dropOrder(cart: Ticket): Ticket | null {
     const ticket = cart.CopyOf ? applyCopy(cart) : null;
     if (ticket) reject(ticket);
+    for (const other of ticket ? othersOf(cart) : []) {
+        takeBack(other, ...sourcesOf(cart).filter(item => item.ticket === other && item.status === 'AC'));
+    }
     leaveCart(cart);
     return ticket;
 }
@@ -145,6 +153,11 @@ export function takeBack(ticket: Ticket, ...items: TicketProduct[]): void {
         if (!item.IsServed) ticket.CartDel(item, false);
     }
     ticket.Reckon();
+    endChange(ticket);
+}
+
+/** Something was taken off the ticket. */
+function endChange(ticket: Ticket): void {
     askRefund(ticket);
     closeIfEmpty(ticket);
 }
@@ -162,8 +175,7 @@ export function refund(ticket: Ticket): void {
 export function reject(ticket: Ticket): void {
     ticket.DoCancel();
     ticket.DoUpdate();
-    askRefund(ticket);
-    closeIfEmpty(ticket);
+    endChange(ticket);
 }
 
 /** A paid ticket is an open order again, of what is still on it. */
@@ -231,8 +243,8 @@ export function merge(ticket: Ticket, other: Ticket): boolean {
     if (!mergeable(ticket).includes(other)) return false;
     move(unitsOf(other), other, ticket);
     // Allergies stand there.
-    const notes = new Set([ticket.comments, other.comments].filter(text => !!text));
-    if (notes.size) ticket.comments = [...notes].join('\n');
+    const notes = joinNotes(ticket.comments, other.comments);
+    if (notes) ticket.comments = notes;
     other.status = 'DE';
     return true;
 }

@@ -1,7 +1,8 @@
 import type { Ticket } from './ticket';
-import { unitsOfCopy } from './ticket-edits';
+import { joinNotes, sourcesOf, unitsOfCopy } from './ticket-edits';
 import type { TicketExtra } from './ticket-extra';
 import type { TicketOffer } from './ticket-offer';
+import type { TicketProduct } from './ticket-product';
 
 function isRepriced({ IsValid, CopyOf, fixed, price }: TicketOffer): boolean {
     const before = CopyOf as TicketOffer | null;
@@ -26,9 +27,15 @@ export function isEdited(cart: Ticket): boolean {
     return Object.values(editsOf(cart)).some(({ length }) => length > 0);
 }
 
+/** The other orders onto which colleagues have put units of the copied one since. */
+export function othersOf(copy: Ticket): readonly Ticket[] {
+    const homes = new Set(sourcesOf(copy).map(({ ticket }) => ticket));
+    return [...homes].filter(home => home !== null && home !== copy.CopyOf) as Ticket[];
+}
+
 /**
- * Brings what staff changed on a copy of a ticket to the ticket itself, and answers that. The copy is never sent. Doing it
- * again changes nothing more.
+ * Brings what staff changed on a copy of a ticket to the ticket itself, and answers that. What colleagues have put onto others
+ * meanwhile is changed there. The copy is never sent. Doing it again changes nothing more.
  */
 export function applyCopy(copy: Ticket): Ticket {
     const ticket = copy.CopyOf as Ticket;
@@ -46,16 +53,24 @@ export function applyCopy(copy: Ticket): Ticket {
     for (const item of removed) {
         item.status = item.EndStatus;
         // Who prepared it would leave out the next one.
-        if (!item.IsServed) ticket.CartDel(item, false);
+        if (!item.IsServed) item.ticket?.CartDel(item, false);
     }
-    if (notes.length) ticket.comments = copy.comments;
+    const others = othersOf(copy);
+    const isGone = ticket.status === 'DE' && others.length > 0;
+    // Allergies stand there: they follow the dishes.
+    if (notes.length && isGone) for (const other of others) other.comments = joinNotes(other.comments, copy.comments);
+    else if (notes.length) ticket.comments = copy.comments;
 
+    for (const other of others) if (removed.some(item => item.ticket === other)) other.Reckon();
     ticket.Reckon(copy);
     for (const { applied, units } of repriced) {
-        const unit = ticket.products.find(item => units.some(other => other === item || other.CopyOf === item));
-        if (unit?.offer?.offer !== applied.offer) continue;
+        const unit = units
+            .map(item => (item.CopyOf as TicketProduct | null) ?? item)
+            .find(({ status }) => status !== 'DE');
+        if (unit?.InOffer?.offer !== applied.offer) continue;
         const { fixed, price } = applied;
-        Object.assign(unit.offer, { fixed, price });
+        Object.assign(unit.InOffer, { fixed, price });
+        if (unit.ticket !== ticket) unit.ticket!.Reckon();
     }
     for (const { extra, status } of extras) {
         const own = ticket.extras.find(applied => applied.IsValid && applied.extra === extra);

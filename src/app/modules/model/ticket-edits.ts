@@ -22,6 +22,17 @@ export class TicketEdits {
     }
 }
 
+/** The notes of two orders that become one. */
+export function joinNotes(...notes: readonly (string | null)[]): string | null {
+    return [...new Set(notes.filter(text => !!text))].join('\n') || null;
+}
+
+/** The units of which a copy has copies, also of those that were taken off it. Colleagues may have put them onto other tickets. */
+export function sourcesOf(copy: Ticket): readonly TicketProduct[] {
+    const items = new Set([...copy.products, ...(copy.Edits?.removed ?? [])]);
+    return [...items].flatMap(item => (item.CopyOf as TicketProduct | null) ?? []);
+}
+
 /** The units that an edited copy has more, and those that it has no longer, as they are on the ticket itself. */
 export function unitsOfCopy(copy: Ticket): { added: readonly TicketProduct[]; removed: readonly TicketProduct[] } {
     const isGone = ({ status }: TicketProduct) => status === 'DE';

@@ -7,7 +7,7 @@ import { followProduct } from './product-holders';
 import { openBar } from './testing/test-bar';
 import type { Ticket } from './ticket';
 import * as waiter from './ticket-actions';
-import { applyCopy } from './ticket-copy';
+import { applyCopy, othersOf } from './ticket-copy';
 
 let bar: ReturnType<typeof openBar>;
 
@@ -231,6 +231,30 @@ it('what is taken off a copy while another device takes the money is given back,
     expect(waiter.dropOrder(bar.order(beer))).toBeNull();
     expect(bar.place.cart).toEqual([]);
 });
+
+it.each([
+    ['sent', [10, 0]],
+    ['given up', [8, 0]],
+])(
+    'what a colleague has merged into another order while it was in the cart is changed there when it is %s',
+    async (how, prices) => {
+        const [wine, fish, soup] = [3, 2, 8].map(price => bar.sell(price));
+        const [ticket, other] = [waiter.placeOrder(bar.order(wine, fish)), waiter.placeOrder(bar.order(soup))];
+        for (const order of [ticket, other]) await bar.send(order);
+        const copy = ticket.Copy();
+        bar.place.AddCart(copy);
+        copy.isopen = true;
+        copy.CartDel(unit(copy, wine));
+        copy.comments = 'Alergia: nueces';
+        expect(waiter.merge(other, ticket)).toBe(true);
+        for (const order of [ticket, other]) await bar.send(order);
+        if (how === 'sent') waiter.placeOrder(copy);
+        else waiter.dropOrder(copy);
+        expect(othersOf(copy)).toEqual([other]);
+        expect([other.ToUpdate, other.comments]).toEqual([true, 'Alergia: nueces']);
+        expect([other.price, ticket.price]).toEqual(prices);
+    },
+);
 
 it.each([
     ['00000', 12],

@@ -2,8 +2,10 @@ import { Injectable, inject, signal } from '@angular/core';
 import { alertService } from '../../../modules/common/alert-service';
 import { languageService } from '../../../modules/common/language-service';
 import { toastService } from '../../../modules/common/toast-service';
+import { commitTickets } from '../../../modules/model/commit-tickets';
 import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
 import { dropOrder, pay, placeOrder, unpay, unplaceOrder } from '../../../modules/model/ticket-actions';
+import { othersOf } from '../../../modules/model/ticket-copy';
 import type { PanelRequest } from '../../../modules/view-service';
 import { cashAsking } from '../ticket/cash-asking';
 import { ticketPaying } from '../ticket/ticket-paying';
@@ -46,7 +48,8 @@ export class cartSending {
         const isPaying = payment !== null && pay(ticket, payment, cash.amount);
         const { price } = ticket;
         // Nobody leaves before the order is safe on this device: the page may be closed then.
-        if (!(await ticket.DoCommit(false))) {
+        const others = commitTickets(othersOf(cart), false);
+        if (!(await ticket.DoCommit(false)) || !(await others)) {
             if (isPaying) unpay(ticket);
             unplaceOrder(cart);
             return;
@@ -62,7 +65,8 @@ export class cartSending {
         const isLost = cart.CopyOf !== null || !cart.IsEmpty;
         if (isLost && !(await this._alert.Ask(this._lang.tr(title), this._lang.tr(message)))) return;
         const ticket = dropOrder(cart);
-        const isDropped = !ticket || (await ticket.DoCommit(false));
+        const others = commitTickets(othersOf(cart), false);
+        const isDropped = (!ticket || (await ticket.DoCommit(false))) && (await others);
         leave({ main: 'view', scnd: null, args: null });
         if (isDropped) this._say('@place_ticket_cancelled_toast');
     }

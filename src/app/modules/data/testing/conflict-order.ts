@@ -2,6 +2,7 @@ import { sumCents, toCents } from '../../model/price-parts';
 import type { Product } from '../../model/product';
 import type { PaymentCode, Ticket } from '../../model/ticket';
 import * as staff from '../../model/ticket-actions';
+import { othersOf } from '../../model/ticket-copy';
 import type { TicketProduct } from '../../model/ticket-product';
 import type { Colleague } from './colleague';
 import { CONFLICT_ACTS } from './conflict-acts';
@@ -131,6 +132,46 @@ export class ConflictOrder {
         return fitting.length ? this._do(by.dice.Pick(fitting)[0], chosen, this.HandsOf(by), partner) : [];
     }
 
+    /** Opens the first order in the cart, and changes something there. */
+    OpenCart(by: Colleague): Ticket | null {
+        const ticket = this.TicketsOf(by).find(({ IsValid, IsPaid }) => IsValid && !IsPaid);
+        if (!ticket) return null;
+        const cart = ticket.Copy();
+        by.place.AddCart(cart);
+        cart.isopen = true;
+        const hands = this.HandsOf(by);
+        const edits: string[] = [];
+        if (by.dice.Chance(0.7)) {
+            const unit = hands.Pick(cart.products.filter(({ status }) => status === 'AC'));
+            edits.push(`${nameOf(unit)} off`);
+            hands.TakeOff(unit);
+            cart.CartDel(unit);
+        }
+        if (!edits.length || by.dice.Chance(0.5)) {
+            const unit = hands.Choose(cart);
+            edits.push(`${nameOf(unit)} on`);
+            cart.CartAdd(unit);
+        }
+        this.steps.push(`${by.name}: opens it in the cart, ${edits.join(', ')} [${describe(ticket)}]`);
+        return cart;
+    }
+
+    /** The order in the cart is sent, paid or given up. */
+    async LeaveCart(by: Colleague, cart: Ticket): Promise<void> {
+        const hands = this.HandsOf(by);
+        const roll = by.dice.Below(4);
+        this.steps.push(`${by.name}: ${['gives it up', 'pays'][roll] ?? 'sends it'}`);
+        let ticket: Ticket;
+        if (roll === 0) {
+            hands.TakeOff(...cart.products, ...(cart.CopyOf as Ticket).products);
+            ticket = staff.dropOrder(cart)!;
+        } else {
+            ticket = staff.placeOrder(cart);
+            if (roll === 1) hands.Pay(ticket);
+        }
+        await by.Send(ticket, ...othersOf(cart));
+    }
+
     private _do(name: string, ticket: Ticket, hands: Hands, other: Ticket | null): readonly Ticket[] {
         this.steps.push(`${hands.by.name}: ${name} [${describe(ticket)}]`);
         return CONFLICT_ACTS[name].Do(ticket, hands, other!);
@@ -155,6 +196,12 @@ export class ConflictOrder {
             if (documents.some(count => count !== 1)) return `${documents.join()} documents for ${describe(ticket)}`;
         }
         return null;
+    }
+
+    /** Whether devices have all of the orders, and show the same. */
+    IsKnown(staff: readonly Colleague[]): boolean {
+        const isWhole = ({ IsLoaded, IsComplete, change }: Ticket) => IsLoaded && IsComplete && change !== null;
+        return !this.Differs(staff) && staff.every(person => this.TicketsOf(person).every(isWhole));
     }
 
     /** What two devices show of the orders, when that is not the same. */

@@ -1,6 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { prepareNodeXml } from '../../model/node-xml';
-import type { Ticket } from '../../model/ticket';
 import { Dice } from '../../sync/testing/dice';
 import { openBar } from './bar';
 import { Colleague } from './colleague';
@@ -48,7 +47,7 @@ export async function playConflicts(seed: number, rounds: number, orders = 30): 
 }
 
 async function playRound(orders: readonly ConflictOrder[], staff: readonly Colleague[], dice: Dice): Promise<string[]> {
-    const [first, ...others] = staff;
+    const [first, second] = staff;
     const twice = staff.map(person =>
         person.place.OnPaidTwice.subscribe(ticket => {
             const order = orders.find(order => order.Owns(ticket));
@@ -56,33 +55,10 @@ async function playRound(orders: readonly ConflictOrder[], staff: readonly Colle
         }),
     );
     for (const order of orders) await order.Open(first);
-    await until('all orders are known', () => {
-        const isKnown = (order: ConflictOrder) => {
-            return others.every(person => {
-                const tickets = order.TicketsOf(person);
-                const isWhole = ({ IsLoaded, IsComplete, change }: Ticket) => IsLoaded && IsComplete && change;
-                return tickets.every(isWhole) && order.ShownTo(person) === order.ShownTo(first);
-            });
-        };
-        return orders.every(isKnown);
-    });
-
-    const active = dice.Chance(0.5) ? staff : [...staff].sort(() => dice.Roll() - 0.5).slice(0, 2);
-    for (const { network } of active) network.Cut();
-    for (const order of orders) {
-        for (const person of active) {
-            for (let acts = dice.Chance(0.4) ? 2 : 1; acts > 0; acts--) {
-                const changed = order.Act(person);
-                if (changed.length) await person.Send(...changed);
-            }
-        }
-    }
-    for (const person of [...active].sort(() => dice.Roll() - 0.5)) {
-        await person.Idle();
-        person.network.Mend();
-        await until(`${person.name} is heard`, () => person.device.Run.sync.Changes.length === 0);
-    }
-    for (const order of orders) order.steps.push(`heard: ${active.map(({ name }) => name).join()}`);
+    await until('all orders are known', () => orders.every(order => order.IsKnown(staff)));
+    const [inCart, apart] = [orders.slice(0, orders.length / 3), orders.slice(orders.length / 3)];
+    await waitInCart(inCart, first, second);
+    await workApart(apart, dice.Chance(0.5) ? staff : shuffled(staff, dice).slice(0, 2), dice);
 
     await settle(orders, order => order.Differs(staff));
     for (const order of orders) {
@@ -95,6 +71,43 @@ async function playRound(orders: readonly ConflictOrder[], staff: readonly Colle
     const faults = await settle(orders, order => order.Differs(staff) ?? order.FaultOf(first));
     for (const subscription of twice) subscription.unsubscribe();
     return faults;
+}
+
+const shuffled = <T>(list: readonly T[], dice: Dice): T[] =>
+    list
+        .map(item => [dice.Roll(), item] as const)
+        .sort(([one], [other]) => one - other)
+        .map(([, item]) => item);
+
+/** Orders stay in the cart of one device while a colleague does something to them, of which that device hears. */
+async function waitInCart(orders: readonly ConflictOrder[], by: Colleague, colleague: Colleague): Promise<void> {
+    const carts = orders.map(order => order.OpenCart(by));
+    for (const order of orders) {
+        const changed = order.Act(colleague);
+        if (changed.length) await colleague.Send(...changed);
+    }
+    await until('the colleague is heard', () => orders.every(order => order.IsKnown([colleague, by])));
+    for (const [at, cart] of carts.entries()) if (cart) await orders[at].LeaveCart(by, cart);
+}
+
+/** Devices that don't hear of each other work on the same orders, and are heard one after the other. */
+async function workApart(orders: readonly ConflictOrder[], staff: readonly Colleague[], dice: Dice): Promise<void> {
+    for (const { network } of staff) network.Cut();
+    for (const order of orders) {
+        for (const person of staff) {
+            for (let acts = dice.Chance(0.4) ? 2 : 1; acts > 0; acts--) {
+                const changed = order.Act(person);
+                if (changed.length) await person.Send(...changed);
+            }
+        }
+    }
+    const heard = shuffled(staff, dice);
+    for (const order of orders) order.steps.push(`heard: ${heard.map(({ name }) => name).join()}`);
+    for (const person of heard) {
+        await person.Idle();
+        person.network.Mend();
+        await until(`${person.name} is heard`, () => person.device.Run.sync.Changes.length === 0);
+    }
 }
 
 /** Waits until nothing is wrong any more; answers what still is in the end. */
