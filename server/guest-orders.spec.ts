@@ -47,7 +47,7 @@ beforeAll(async () => {
 afterAll(() => server.close());
 
 /** An order of a guest whose device says that everything is nearly free. */
-async function order(guest: Follower, units: number, ...chosen: string[]): Promise<{ id: string; lines: string[] }> {
+async function order(guest: Follower, units: number, ...chosen: string[]) {
     const { place, product } = bar;
     const { ticket } = await guest.device.ask('device/newticket.php', { place, serial: '00000000', invoice: 0 });
     const cheap = { price: '0.01', charge: '0.01', fixed: '1' };
@@ -63,8 +63,13 @@ async function order(guest: Follower, units: number, ...chosen: string[]): Promi
         parts.push(line, ...chosen.map(prodopt => insert('TICKETOPTION', { prodopt }, { product: line.relation })));
     }
     const { series, invceno } = ticket;
-    await guest.sync(update('TICKET', ticket.objid, { place, status: 'AC', price: '0.01', series, invceno }), ...parts);
-    return { id: ticket.objid, lines: lines.map(line => guest.idOf(line)) };
+    const sent = update('TICKET', ticket.objid, { place, status: 'AC', price: '0.01', series, invceno });
+    await guest.sync(sent, ...parts);
+    const { refused } = guest.last;
+    // Its guest has to hear first what it costs.
+    expect(guest.rows.get(`TICKET${ticket.objid}`)!.status).toBe('PR');
+    await guest.sync(sent);
+    return { id: ticket.objid, refused, lines: lines.map(line => guest.idOf(line)) };
 }
 
 it('the server works out what a guest owes, and its answer says so', async () => {
@@ -89,9 +94,9 @@ it('the server works out what a guest owes, and its answer says so', async () =>
 
 it('an option lowers the price once, and only that of its own product', async () => {
     const [small, gift] = options;
-    const { id } = await order(guests[0], 1, small, small, gift);
+    const { id, refused } = await order(guests[0], 1, small, small, gift);
     expect(guests[0].rows.get(`TICKET${id}`)!.price).toBe('2.00');
-    expect(guests[0].last.refused).toHaveLength(2);
+    expect(refused).toHaveLength(2);
 });
 
 /** The signed documents of orders, once they are there. */

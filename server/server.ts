@@ -102,7 +102,7 @@ export async function startServer(settings: Settings): Promise<Server> {
     store.moveTo(site.root);
     // A server that was stopped in the middle of an order ends it before anybody sees that: it may go back to its guest.
     await checkOrders(
-        unchecked(store).map(id => [id, true]),
+        unchecked(store).map(id => [id, { isFilled: true, seen: [] }]),
         services,
     );
     if (settings.printServer) site.printers = new Printers(site.folder, settings.printServer);

@@ -23,9 +23,10 @@ export function isComplete(ticket: Ticket): boolean {
 
 /**
  * Takes what a guest has just ordered. When something of it can't be had, all of it goes back to the guest, whose device
- * may have shown the menu of a moment ago: half an order is not what was asked for.
+ * may have shown the menu of a moment ago: half an order is not what was asked for. So does an order that comes to a sum
+ * which its guest has not seen.
  */
-export function takeNewUnits(ticket: Ticket, store: Store): void {
+export function takeNewUnits(ticket: Ticket, seen: readonly number[], store: Store): void {
     const id = ticket.objid!;
     if (ticket.status === 'PR') return setAccepted(store, id, false);
     // Whoever took the money has sold what is on it.
@@ -35,8 +36,10 @@ export function takeNewUnits(ticket: Ticket, store: Store): void {
     const ordered = ticket.products.filter(({ status }) => status === 'AC');
     // What was served was there to be had.
     const added = ordered.filter(item => open.has(item.objid!) && !item.HasEvent('RD'));
-    if (added.every(item => isToBeHad(ticket, item))) return setAccepted(store, id, true);
-    if (added.length === ordered.length) ticket.status = 'PR';
+    const isWhole = added.length === ordered.length;
+    const isAgreed = !isWhole || !seen.length || seen.includes(ticket.price ?? 0);
+    if (isAgreed && added.every(item => isToBeHad(ticket, item))) return setAccepted(store, id, true);
+    if (isWhole) ticket.status = 'PR';
     else for (const item of added) item.status = 'DE';
 }
 

@@ -9,6 +9,7 @@ import { newUnits } from '../store/new-units';
 import { signOrders } from './document-signing';
 import { isEmptied, isStranded, lateUnits, lostUnits } from './merged-tickets';
 import { isSettled, isTaken } from './payments';
+import type { GuestOrder } from './guest-orders';
 import { takeNewUnits } from './new-orders';
 import { printNewUnits } from './slips';
 import { openTicket } from './stored-ticket';
@@ -18,14 +19,14 @@ import { openTicket } from './stored-ticket';
  * orders: a phone sends one at a time, and whoever sends more lets nobody wait for all of them.
  */
 export async function checkOrders(
-    orders: Iterable<[id: string, isFilled: boolean]>,
+    orders: Iterable<[id: string, order: GuestOrder]>,
     services: Services,
 ): Promise<void> {
     let count = 0;
-    for (const [id, isFilled] of orders) {
+    for (const [id, order] of orders) {
         if (count++ > 0) await pause();
         try {
-            await check(id, isFilled, services);
+            await check(id, order, services);
         } catch (error) {
             console.error(`[ORDERS] could not check ticket ${id}`, error);
         }
@@ -105,15 +106,14 @@ function oweLost(id: string, { store }: Services): void {
 /** The device that did not know of the payment has recorded another ticket than the one that was paid. */
 async function record(tickets: readonly string[], services: Services): Promise<void> {
     for (const id of tickets) markUnchecked(services.store, id);
-    for (const id of tickets) await check(id, false, services);
+    for (const id of tickets) await check(id, { isFilled: false, seen: [] }, services);
 }
 
-async function check(id: string, isFilled: boolean, services: Services): Promise<void> {
+async function check(id: string, { isFilled, seen }: GuestOrder, services: Services): Promise<void> {
     const { store, books } = services;
     const row = store.get('TICKET', id);
     if (!row?.place || row.status === 'PA') return;
     const { ticket, data, session } = openTicket(row, services);
-    takeNewUnits(ticket, store);
     ticket.isopen = isFilled && !['PD', 'CC', 'DE'].includes(row.status as string);
     if (!row.taxrate) {
         ticket.taxrate = data.place.TaxRate;
@@ -121,6 +121,8 @@ async function check(id: string, isFilled: boolean, services: Services): Promise
         ticket.FieldChanged('taxrate');
     }
     for (const item of ticket.products) item.price ??= item.TotalPrice;
+    ticket.Recalculate();
+    takeNewUnits(ticket, seen, store);
     if (isSale(ticket)) await new TicketCommit(ticket).LogTicketChange();
     else ticket.Recalculate();
     data.PushChange(ticket.Commit);

@@ -74,7 +74,11 @@ export function applyChanges(
             if (!accepted) applied.refused.push(relationOf(change));
             if (objid) applied.echoes.push({ change, objid, before, inserted });
         }
-        const changed = applied.echoes.map(({ change, ...rest }) => ({ table: change.table, ...rest }));
+        const changed = applied.echoes.map(({ change, ...rest }) => ({
+            table: change.table,
+            sent: change.entry,
+            ...rest,
+        }));
         // Devices send these to say that somebody is there, which the others read from the session.
         if (changed.some(({ table }) => table === 'STAFF' || table === 'QRCODE')) {
             services.store.touch('SESSION', caller.session);

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { take } from 'rxjs';
 import { ErrorCode } from '@wire/errors';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
@@ -11,12 +12,14 @@ import {
     askPayment,
     callWaiter,
     dropGuestOrder,
+    followMenu,
     isOwnCall,
     missingUnits,
     placeGuestOrder,
     resumeGuestOrder,
     withdraw,
 } from '../model/guest-actions';
+import { priceParts, toCents } from '../model/price-parts';
 import type { QrCode } from '../model/qr-code';
 import type { Ticket } from '../model/ticket';
 import { RequestParams, syncService } from '../sync-service';
@@ -52,21 +55,28 @@ export class guestService {
 
     /** True when the order is on its way; otherwise it is still the guest's, who has been told why. */
     async SendOrder(ticket: Ticket): Promise<boolean> {
-        const place = ticket.place!;
-        if (this._tellMissing(ticket) || !(await this._near.Check(place))) return false;
+        const { place, price: shown } = ticket;
+        if (this._tellMissing(ticket) || !(await this._near.Check(place!))) return false;
+        followMenu(ticket);
+        if (this._tellPrice(ticket.price, shown)) return false;
         placeGuestOrder(ticket);
         const { status } = ticket;
         this._toast.ShowWait('@sending_wait');
         const isTaken = await ticket.DoCommit().finally(() => this._toast.HideWait());
         const outcome = isTaken ? this._outcomeOf([ticket, ...ticket.products]) : 'refused';
-        // The server gives an order back when something of it has just run out.
+        // The server gives an order back when something of it has just run out, or costs something else.
         if (outcome === 'refused' || (outcome === 'sent' && ticket.status !== status)) {
+            const { price } = ticket;
             resumeGuestOrder(ticket);
-            if (!this._tellMissing(ticket)) this._tell('danger', '@place_order_refused');
+            this._tellBack(ticket, price, shown);
             return false;
         }
-        if (outcome === 'waiting') this._tell('primary', '@place_order_waiting');
-        else if (status === 'AC') this._tellSent();
+        if (outcome === 'waiting') {
+            this._tell('primary', '@place_order_waiting');
+            ticket.OnUpdated.pipe(take(1)).subscribe(() => {
+                if (ticket.status === 'PR' && status === 'AC') this._tellBack(ticket, ticket.price, shown);
+            });
+        } else if (status === 'AC') this._tellSent();
         return true;
     }
 
@@ -140,6 +150,18 @@ export class guestService {
         const names = new Set(missingUnits(ticket).map(({ product }) => product?.name ?? ''));
         if (names.size) this._tell('danger', '@place_order_missing', [[...names].join(', ')]);
         return names.size > 0;
+    }
+
+    private _tellBack(ticket: Ticket, price: number | null, shown: number | null): void {
+        const isTold = this._tellMissing(ticket) || this._tellPrice(price, shown);
+        if (!isTold) this._tell('danger', '@place_order_refused');
+    }
+
+    /** Nobody is to pay more or less than the sum that was on the screen. */
+    private _tellPrice(price: number | null, shown: number | null): boolean {
+        const isOther = toCents(price ?? 0) !== toCents(shown ?? 0);
+        if (isOther) this._tell('danger', '@place_order_price', [priceParts(price).Str + this._lang.tr('@currency')]);
+        return isOther;
     }
 
     private _tellSent(): void {

@@ -3,6 +3,7 @@ import {
     askPayment,
     dropGuestOrder,
     isReadyNews,
+    missingUnits,
     pendingOrder,
     placeGuestOrder,
     resumeGuestOrder,
@@ -118,4 +119,17 @@ it('a guest hears that an order is ready as long as something of it comes', asyn
     reject(rejected);
     expect([served, gone, rejected].map(({ IsReady }) => IsReady)).toEqual([true, true, true]);
     expect([served, gone, rejected].map(isNews)).toEqual([true, false, false]);
+});
+
+it.each([
+    ['AC', 0],
+    ['UN', 1],
+    ['DE', 1],
+])('nobody can order from a group that stands in a group with the status %s', (status, missing) => {
+    const [outer, inner, dish] = [bar.sell(0), bar.sell(0), bar.sell(4)];
+    Object.assign(outer, { isgroup: true, status });
+    Object.assign(inner, { isgroup: true, parent: outer });
+    Object.assign(dish, { parent: inner, type: 'KIT' });
+    bar.configure({ optionQrOrders: '1', kitIsOpen: '1' });
+    expect(missingUnits(bar.order(dish))).toHaveLength(missing);
 });

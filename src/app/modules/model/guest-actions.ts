@@ -1,6 +1,7 @@
 import { AskWaiter, isPayment } from './ask-waiter';
 import { canBeHad, canOrder } from './guest-order';
 import { sumCents, toCents } from './price-parts';
+import { mapOptions, successorOf } from './product-links';
 import type { QrCode } from './qr-code';
 import type { Session } from './session';
 import type { Ticket } from './ticket';
@@ -26,6 +27,20 @@ export function pendingOrder(table: QrCode, session: Session | null): Ticket | n
     return (
         table.tickets.find(ticket => ticket.session === session && ticket.status === 'PR' && ticket.IsRecent) ?? null
     );
+}
+
+/** What is not sent yet costs what the menu says now, also when the owner has just saved it anew. */
+export function followMenu(cart: Ticket): void {
+    if (!cart.isopen) return;
+    for (const item of cart.products) {
+        const { product, status, comments, options } = item;
+        const next = status === 'AC' && product?.status === 'DE' ? successorOf(product) : null;
+        const map = next && mapOptions(product!, next);
+        const chosen = options.map(({ option }) => option && map?.get(option));
+        // Without an option that was chosen it is not what the guest wanted.
+        if (next && chosen.every(option => !!option)) cart.CartSet(item, cart.ToCart(next, chosen, null, comments));
+    }
+    cart.DoUpdate();
 }
 
 export function placeGuestOrder(ticket: Ticket): void {

@@ -31,6 +31,21 @@ export function isSame(one: Product | null, other: Product | null): boolean {
     return isReplaced && Boolean(one.name) && one.name === other.name && one.parent === other.parent;
 }
 
+/** Rows that one save has written may name seconds that follow each other. */
+const SAVE_MS = 2000;
+
+/** The record that has taken the place of a saved product, with whatever name, or null when the product is gone. */
+export function successorOf(old: Product): Product | null {
+    const { parent, sort, updated, place } = old;
+    const heirs = (place?.products ?? []).filter(other => other.IsValid && !other.isgroup && other.parent === parent);
+    const isSavedThen = ({ created }: Product) => Math.abs(Number(created) - Number(updated)) <= SAVE_MS;
+    return (
+        heirs.find(other => isSame(other, old)) ??
+        heirs.find(other => other.sort === sort && isSavedThen(other)) ??
+        null
+    );
+}
+
 /** The same for the options of a product. */
 export function isSameOption(one: ProductOption | null, other: ProductOption | null): boolean {
     if (one === other || !one || !other) return one === other;

@@ -72,6 +72,15 @@ export class Product extends ProductData {
         return this.available;
     }
 
+    /** Neither it nor a group above it is switched off. */
+    get IsOnSale(): boolean {
+        return this.IsAvailable && this.IsInOpenGroup;
+    }
+
+    get IsInOpenGroup(): boolean {
+        return this.ancestors.every(({ IsAvailable }) => IsAvailable);
+    }
+
     /** In the venue's own catalogue, whether it can be ordered now or not. */
     get IsPurchased(): boolean {
         return this.status === 'AC' || this.status === 'UN';

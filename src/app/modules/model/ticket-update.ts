@@ -95,8 +95,8 @@ export class TicketUpdate {
         for (const holder of unused) {
             const { offer, products } = holder;
             // What was ordered keeps its offer when that is saved anew, which takes in other records of the products.
-            const isKept = offer?.status === 'DE' || (this._WasOrdered(holder) && !offers.includes(offer!));
-            if (!isKept || !products.length || products.some(({ status }) => status !== 'AC')) continue;
+            const isWhole = products.length > 0 && products.every(({ status }) => status === 'AC');
+            if (!isWhole || !this._IsKept(holder, offer, offers)) continue;
             unused.delete(holder);
             for (const item of products) belongs.set(item, holder);
         }
@@ -111,8 +111,15 @@ export class TicketUpdate {
         for (const applied of unused) applied.status = 'DE';
     }
 
-    private _WasOrdered(applied: TicketOffer | TicketExtra): boolean {
-        return this.IsOrdered || applied.CopyOf !== null;
+    /** What was agreed stays when it is saved anew or its hours are over. Guests have agreed when they send their order. */
+    private _IsKept<T extends Offer | Extra>(
+        applied: TicketOffer | TicketExtra,
+        source: T | null,
+        active: readonly T[],
+    ): boolean {
+        const { status, data } = this._ticket;
+        if (source?.status === 'DE') return status !== 'PR' || data.IsStaff;
+        return source !== null && !active.includes(source) && (this.IsOrdered || applied.CopyOf !== null);
     }
 
     ChargeUnits(): void {
@@ -144,9 +151,9 @@ export class TicketUpdate {
     private _ApplyExtras(extras: readonly Extra[]): void {
         const ticket = this._ticket;
         const applied = ticket.extras.filter(({ IsValid }) => IsValid);
-        const isKept = (known: TicketExtra) =>
-            known.extra?.status === 'DE' || (this._WasOrdered(known) && !extras.includes(known.extra!));
-        const kept = applied.filter(known => isKept(known) && known.extra?.ApplyToTicket(ticket));
+        const kept = applied.filter(
+            known => this._IsKept(known, known.extra, extras) && known.extra!.ApplyToTicket(ticket),
+        );
         const unused = new Set(applied.filter(known => !kept.includes(known)));
         const isCharged = (extra: Extra) => kept.some(known => isSuccessor(extra, known.extra!));
         for (const extra of extras) {

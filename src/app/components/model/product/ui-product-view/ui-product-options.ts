@@ -64,7 +64,7 @@ export class UiProductOptions extends languageSupport implements OnChanges {
     /** Staff may sell what is marked as sold out: they see what is left. */
     protected get canAdd(): boolean {
         if (!this.canadd || this.isUnpriced) return false;
-        return !this.isGuest || this.draft.product.IsAvailable;
+        return !this.isGuest || this.draft.product.IsOnSale;
     }
 
     /** Names that are long to read take a row each, and the short ones beside them too, so that all boxes stay in line. */

@@ -57,6 +57,24 @@ it('adds as many units as asked, with their options and notes, and closes', asyn
     expect(closed).toBe(1);
 });
 
+it.each<[AccessMode, boolean]>([
+    ['GUEST', false],
+    ['LOGIN', true],
+])(
+    'what stands in a group that is switched off is marked, and only staff can order it (%s)',
+    async (access, canAdd) => {
+        const dish = sell(2);
+        const group = sell(null);
+        Object.assign(group, { isgroup: true, status: 'UN' });
+        dish.parent = group;
+        const { part } = await open({ product: dish }, access);
+        expect([part('productview-unavailable-warning') !== null, part('productview-add-button') !== null]).toEqual([
+            true,
+            canAdd,
+        ]);
+    },
+);
+
 it.each<[string, string, [string, string][], string | undefined]>([
     ['the price of the day', '00010', [['porductview-market-text', '950']], '9,50€'],
     ['a weight', '00001', [['porductview-weight-text', '333']], '4,00€'],

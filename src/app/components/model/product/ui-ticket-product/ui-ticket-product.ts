@@ -38,7 +38,7 @@ export class UiTicketProduct extends ProductRow implements OnChanges {
     protected get IsAvailable(): boolean {
         const { product } = this.product;
         if (!product || !this.first.options.every(({ IsAvailable }) => IsAvailable)) return false;
-        return [product, ...product.ancestors].every(({ IsAvailable }) => IsAvailable);
+        return product.IsOnSale;
     }
 
     protected get HasRefund(): boolean {

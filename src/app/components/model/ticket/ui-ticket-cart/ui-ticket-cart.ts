@@ -10,11 +10,13 @@ import {
     inject,
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { merge } from 'rxjs';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { dataService } from '../../../../modules/data-service';
 import { guestService } from '../../../../modules/guest/guest-service';
+import { followMenu } from '../../../../modules/model/guest-actions';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/icons';
@@ -24,6 +26,9 @@ import { UiCartProduct } from '../../product/ui-cart-product/ui-cart-product';
 import { newMinutes } from '../../cart/new-minutes';
 import { UiCartExtra } from '../ui-cart-extra/ui-cart-extra';
 import { UiCartOffer } from '../ui-cart-offer/ui-cart-offer';
+
+/** What is sold, and for how much. */
+const PRICED = ['PRODUCT', 'OFFER', 'EXTRA'] as const;
 
 /** What the host does next: it alone shows, hides and drops orders. */
 export type CartEnd = 'hide' | 'cancel' | 'empty' | 'commit';
@@ -53,8 +58,8 @@ export class UiTicketCart extends languageSupport implements OnChanges {
         const minutes = newMinutes(inject(dataService).Clock);
         this.FollowHeld(
             () => this.ticket,
-            () => minutes,
-            ticket => ticket.DoUpdate(),
+            ({ place }) => merge(minutes, ...PRICED.map(target => place!.OnTargetRefresh(target))),
+            followMenu,
         );
         this.FollowHeld(
             () => this.ticket,

@@ -50,7 +50,7 @@ export class UiProductStatus extends languageSupport {
 
     /** What is in an unavailable group can't be had either, whatever its own state. */
     get CanAvailable(): boolean {
-        return this.product.ancestors.every(({ IsAvailable }) => IsAvailable);
+        return this.product.IsInOpenGroup;
     }
 
     protected get state() {
