@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 
 const FOLDERS = ['upload', 'keys', 'outbox', 'spool', 'tax', 'log'] as const;
@@ -15,7 +15,9 @@ export class DataFolder {
 
     path(folder: FolderName, ...names: string[]): string {
         for (const name of names) if (!isFileName(name)) throw new Error('no file name');
-        return join(this.root, folder, ...names);
+        // There are some hundred thousand invoices a year: their names begin with a month, which has a folder of its own.
+        const month = folder === 'tax' ? (/^\d{4}-\d\d(?=-)/.exec(names[0] ?? '')?.[0] ?? '') : '';
+        return join(this.root, folder, month, ...names);
     }
 
     /** Stores content under a random name, which nobody can guess, and returns the name. */
@@ -29,7 +31,9 @@ export class DataFolder {
     write(folder: FolderName, name: string | readonly string[], content: string | Uint8Array): void {
         const part = join(this.root, `${randomBytes(8).toString('hex')}.part`);
         writeFileSync(part, content, { mode: 0o600, flush: true });
-        renameSync(part, this.path(folder, ...[name].flat()));
+        const path = this.path(folder, ...[name].flat());
+        mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+        renameSync(part, path);
     }
 
     /** The content of a file, or null when there is none of that name. */

@@ -1,6 +1,4 @@
 import type { ChangeRecord } from '@wire/records';
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
 import { verifyWithXmlsec } from '../src/app/modules/model/testing/xmlsec';
@@ -108,7 +106,7 @@ async function documentsOf(orders: readonly { id: string }[]): Promise<{ sign: s
         const found = changes.map(change => owner.all('TICKETBAI').find(({ tckchg }) => tckchg === change!.objid)!);
         expect(found.every(Boolean)).toBe(true);
         found.sort((one, other) => Number(one.objid) - Number(other.objid));
-        const read = (xml: unknown) => readFileSync(join(server.dataDir, 'tax', String(xml)), 'utf8');
+        const read = (xml: unknown) => new DataFolder(server.dataDir).read('tax', String(xml))!.toString('utf8');
         return found.map(({ xml, sign }) => ({ sign: sign as string, text: read(xml) }));
     });
 }

@@ -1,6 +1,4 @@
 import type { UpdateRow } from '@wire/records';
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { Address } from '../src/app/modules/model/address';
 import { issueTime } from '../src/app/modules/model/local-time';
@@ -10,6 +8,7 @@ import { verifyWithXmlsec } from '../src/app/modules/model/testing/xmlsec';
 import type { Ticket } from '../src/app/modules/model/ticket';
 import * as staff from '../src/app/modules/model/ticket-actions';
 import { TicketBAI } from '../src/app/modules/model/ticket-bai';
+import { DataFolder } from './folder';
 import { serve, type TestServer } from './testing/serve';
 import { closeTill, openTill, until, type Till } from './testing/tills';
 import { follow } from './testing/venue';
@@ -100,7 +99,9 @@ it('two devices sell without a network; then every number is there once, in one 
 
 /** The documents name one another in a single row, from the first to the last. */
 function expectChain(documents: readonly UpdateRow[], certificate: string): void {
-    const texts = documents.map(({ xml }) => readFileSync(join(server.dataDir, 'tax', xml as string), 'utf8'));
+    const texts = documents.map(({ xml }) =>
+        new DataFolder(server.dataDir).read('tax', xml as string)!.toString('utf8'),
+    );
     verifyWithXmlsec(texts.at(-1)!, certificate);
     const named = texts.map(text => valueOf(text, 'SignatureValueFirmaFacturaAnterior') ?? null);
     const signs = documents.map(({ sign }) => sign);
@@ -124,7 +125,7 @@ it('what could not be signed on the day of its sale carries that day all the sam
     await sell(till, 2);
     const office = await follow(server, 'owner@zentabo.example', { place: till.place.objid! });
     const document = office.all('TICKETBAI').find(({ tckchg }) => tckchg === sold.objid)!;
-    const text = readFileSync(join(server.dataDir, 'tax', document.xml as string), 'utf8');
+    const text = new DataFolder(server.dataDir).read('tax', document.xml as string)!.toString('utf8');
     expect([valueOf(text, 'FechaExpedicionFactura'), sold.ticketbai!.id]).toEqual([
         day,
         expect.stringContaining(`-${day.slice(0, 2)}${day.slice(3, 5)}${day.slice(8)}-`),

@@ -141,7 +141,8 @@ export const baiRules: Rules = {
     prepare(values, before, _change, { site }) {
         if (before) return {};
         if (!values.xml) return values;
-        const name = `${createHash('sha256').update(values.xml).digest('hex').slice(0, 40)}.xml`;
+        const month = toServerTime(Date.now()).slice(0, 7);
+        const name = `${month}-${createHash('sha256').update(values.xml).digest('hex').slice(0, 40)}.xml`;
         site.folder.write('tax', name, values.xml);
         return { ...values, xml: name };
     },
