@@ -151,6 +151,8 @@ it('lets a removed waiter neither read nor write', async () => {
     const [member] = bar.owner.all('STAFF');
     await bar.owner.sync(update('STAFF', member.objid, { status: 'DE' }));
     await bar.waiter.sync(update('TICKET', ticket, { status: 'PD' }));
+    expect(bar.waiter.last).toMatchObject({ updates: [], refused: [{ table: 'TICKET', objid: ticket }] });
+    await bar.waiter.sync();
     expect(bar.waiter.last.errorcode).toBe(2);
 });
 

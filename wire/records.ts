@@ -32,6 +32,10 @@ export interface ChangeRecord {
     seen?: string[];
     /** Seconds since 1970 by the server's clock, when the change was handed over. */
     reference?: number;
+    /** The same for when it was made: rights that ended later still held then. */
+    made?: number;
+    /** The venue in which it was made. */
+    place?: string;
 }
 
 /** One server row. Values are texts or null; a child list is a list of ids. */
@@ -56,4 +60,6 @@ export interface SynchronizeAnswer {
     expired: boolean;
     /** The sent records that the server did not take; they are not sent again. */
     refused?: Relation[];
+    /** The owner will decide about the orders among them: their sender is no longer allowed to add any. */
+    undecided?: boolean;
 }

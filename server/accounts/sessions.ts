@@ -59,6 +59,17 @@ export class Sessions {
         return seconds() - used < STORED_LOGIN ? this._caller(key, found) : null;
     }
 
+    /** Whose work it is that a device has kept under this key, also when the session has ended since. */
+    author(key: string, device: string): Caller | null {
+        const found = this.logins.find(key);
+        return found?.user && found.device === device ? this._caller(key, found) : null;
+    }
+
+    authorOf(session: number): Caller | null {
+        const found = this.logins.ofSession(session);
+        return found && this._caller('', found);
+    }
+
     /** The time of the session's last request, which tells who is online. */
     lastUse(session: string): string | null {
         for (const { caller, used } of this._live.values()) {

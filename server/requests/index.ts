@@ -6,6 +6,7 @@ import * as catalog from './catalog/catalog';
 import { download } from './common/download';
 import { upload } from './common/upload';
 import { version } from './common/version';
+import { leftChanges } from './device/changes';
 import { getTicket, newTicket, previousTicket } from './device/tickets';
 import { getUuid, setUuid } from './device/uuid';
 import * as files from './files';
@@ -18,6 +19,7 @@ import { objidrequest } from './model/objidrequest';
 import { synchronize } from './model/synchronize';
 import * as paypal from './paypal/checkout';
 import { qrcodes } from './place/qrcodes';
+import { decideRefused, refusedList } from './place/refused';
 import * as reports from './place/reports';
 import { localProgram } from './printer/local';
 import * as printer from './printer/service';
@@ -53,6 +55,7 @@ export const requests: Readonly<Record<string, Request>> = {
     'device/getticket.php': visitor(getTicket),
     'device/newticket.php': visitor(newTicket),
     'device/prvticket.php': visitor(previousTicket),
+    'device/changes.php': staff(leftChanges),
 
     'login/login.php': anyone(login),
     'login/stored.php': anyone(stored),
@@ -80,6 +83,8 @@ export const requests: Readonly<Record<string, Request>> = {
     'place/productlst.php': owner(reports.productList),
     'place/productnfo.php': session(reports.productDetails, MB),
     'place/ticketlog.php': owner(reports.activityLog),
+    'place/refusedlst.php': owner(refusedList),
+    'place/refused.php': owner(decideRefused),
 
     'taxes/audit-sii.php': session(auditSii),
     'taxes/audit-bai.php': session(auditBai),

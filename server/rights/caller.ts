@@ -1,4 +1,5 @@
-import type { Store } from '../store/store';
+import { fromServerTime } from '@wire/time';
+import type { Row, Store } from '../store/store';
 
 /** What somebody is to a venue. A customer is an account that orders for delivery. */
 export type Role = 'owner' | 'waiter' | 'guest' | 'customer' | 'stranger';
@@ -7,6 +8,8 @@ export type Role = 'owner' | 'waiter' | 'guest' | 'customer' | 'stranger';
 export class Caller {
     /** The way in that the device named, which tells customers from staff; it never opens anything that is not public. */
     access: string | null = null;
+    /** The moment whose rights count, in seconds since 1970. */
+    private readonly _moment: number = Infinity;
 
     constructor(
         /** The id of the SESSION row. */
@@ -18,6 +21,12 @@ export class Caller {
         readonly qrcode: string | null,
         private readonly _store: Store,
     ) {}
+
+    /** The same person as somebody whose work of that moment arrives only now: who has left a staff since then belonged to it. */
+    at(moment: number): Caller {
+        const then = Object.create(Object.getPrototypeOf(this) as object) as Caller;
+        return Object.assign(then, this, { _moment: moment });
+    }
 
     /** Whether this is somebody without a venue of their own or a place in a staff. */
     get isOutsider(): boolean {
@@ -36,10 +45,14 @@ export class Caller {
         if (!venue) return 'stranger';
         if (venue.user === this.user) return 'owner';
         const member = this._store.find('STAFF', { place, user: this.user });
-        const works = member.some(({ status }) => status === 'PA' || status === 'AC');
+        const works = member.some(row => row.status === 'PA' || row.status === 'AC' || this._hadNotLeft(row));
         if (works && this._store.get('USER', this.user)?.status === 'AC') return 'waiter';
         // Tickets that somebody wrote as a waiter would count as the customer's own.
         return this.access === 'DEVRY' && member.length === 0 ? 'customer' : 'stranger';
+    }
+
+    private _hadNotLeft({ status, updated }: Row): boolean {
+        return status === 'DE' && this._moment * 1000 < fromServerTime(updated)!.getTime();
     }
 }
 

@@ -101,7 +101,8 @@ function waiterMay(caller: Caller, { table, before, values }: Proposal, store: S
             return before && isSameCustomer(before.client, values.client, store) ? { client: values.client } : null;
         case 'STAFF':
             // Waiters' devices send their own record only to show that they are there, from a cache that may be old.
-            return before?.user === caller.user ? {} : null;
+            // That of somebody who was removed stays as it is: it tells until when they belonged to the staff.
+            return before?.user === caller.user && before.status !== 'DE' ? {} : null;
         default:
             return null;
     }

@@ -49,6 +49,12 @@ export class Logins {
         return (this._store.sql(sql).get(hashOf(key)) as SessionKey | undefined) ?? null;
     }
 
+    /** The same by the SESSION row. */
+    ofSession(session: number): SessionKey | null {
+        const sql = `SELECT * FROM session_key WHERE session = ?`;
+        return (this._store.sql(sql).get(session) as SessionKey | undefined) ?? null;
+    }
+
     use(session: string, at: number, access: string | null): void {
         const sql = `UPDATE session_key SET used = ?, access = ? WHERE session = ?`;
         this._store.sql(sql).run(at, access, Number(session));

@@ -42,6 +42,10 @@ const MIGRATIONS = [
     `ALTER TABLE new_unit ADD COLUMN ordered INTEGER NOT NULL DEFAULT 0;`,
     `CREATE TABLE slip (id INTEGER PRIMARY KEY, json TEXT NOT NULL);`,
     `DROP INDEX IF EXISTS TICKET_paidon;`,
+    `CREATE TABLE refused_order (
+         id TEXT PRIMARY KEY, venue INTEGER NOT NULL, session INTEGER NOT NULL, at INTEGER NOT NULL, records TEXT NOT NULL
+     ) WITHOUT ROWID;
+     CREATE INDEX refused_order_venue ON refused_order (venue);`,
 ];
 
 export function migrate(db: Database): void {

@@ -4,6 +4,16 @@ import { fromServerTime } from '@wire/time';
 /** A value that a field cannot hold. */
 export class BadValue extends Error {}
 
+/** What would count if somebody else sent it. */
+export class NoRight extends BadValue {
+    constructor(
+        message: string,
+        readonly venue: string | null,
+    ) {
+        super(message);
+    }
+}
+
 /** Every device of a venue gets it. The longest are signed documents, of some ten thousand signs. */
 const LONGEST = 1_000_000;
 /** More digits than these would be read as another number. */

@@ -12,10 +12,11 @@ import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
 import { homeOf } from '../store/family';
+import { addRefused } from '../store/refused-orders';
 import type { Row } from '../store/store';
-import { BadValue } from '../store/values';
+import { BadValue, NoRight } from '../store/values';
 import { Overtaken } from './overtaken';
-import { readChange, rowOf, unchanged, valuesOf, type Change } from './records';
+import { permittedRecord, readChange, rowOf, unchanged, valuesOf, type Change } from './records';
 import { rulesOf } from './rules';
 
 /** What became of a change: the row goes back to its sender, who waits for it. */
@@ -31,6 +32,8 @@ export interface Applied {
     readonly echoes: Echo[];
     /** The changes that did not count. */
     readonly refused: Relation[];
+    /** The owner has to decide about the orders among them. */
+    undecided: boolean;
     /** The tickets of guests that have to be priced. */
     orders: GuestOrders;
     /** The tickets of staff that have to be added up anew. */
@@ -60,18 +63,31 @@ export function applyChanges(
     services: Services,
     since = Infinity,
 ): Applied {
-    const applied: Applied = { echoes: [], refused: [], orders: new Map(), merged: [], unsigned: new Set(), after: [] };
+    const applied: Applied = {
+        echoes: [],
+        refused: [],
+        undecided: false,
+        orders: new Map(),
+        merged: [],
+        unsigned: new Set(),
+        after: [],
+    };
     if (records.length === 0) return applied;
     const changes = records.map(readChange).filter(change => change !== null);
+    const author = caller.at(Math.min(...changes.map(({ made }) => made)));
     if (changes.length < records.length) console.warn('[SYNC] left out an entry that is no change');
     services.store.write(() => {
-        const payments = new Payments(changes, caller, services.store, since);
+        const payments = new Payments(changes, author, services.store, since);
         const overtaken = new Overtaken(changes, services.store);
-        const work: Work = { ...services, caller, payments, overtaken, after: applied.after };
+        const work: Work = { ...services, caller: author, payments, overtaken, after: applied.after };
+        const barred = new Set<string>();
+        const refused: Change[] = [];
         for (const change of changes) {
             const before = rowOf(change, services.store);
-            const { objid, accepted, inserted } = attempt(change, before, work);
-            if (!accepted) applied.refused.push(relationOf(change));
+            const outcome = attempt(change, before, { ...work, caller: caller.at(change.made) });
+            const { objid, accepted, inserted } = outcome;
+            if (!accepted) refused.push(change);
+            if (outcome.barred) barred.add(outcome.barred);
             if (objid) applied.echoes.push({ change, objid, before, inserted });
         }
         const changed = applied.echoes.map(({ change, ...rest }) => ({
@@ -85,7 +101,7 @@ export function applyChanges(
         }
         dropLateExtras(changed, payments, services.store);
         forgetTold(applied, work, since);
-        applied.orders = takeGuestOrders(changed, caller, services.store);
+        applied.orders = takeGuestOrders(changed, author, services.store);
         // Orders of guests are worked out in any case, but what staff have put onto them is not parted off by that.
         const needsSum = (id: string) =>
             !applied.orders.has(id) || lateUnits(services.store.get('TICKET', id), services.store).length > 0;
@@ -97,6 +113,16 @@ export function applyChanges(
         services.books.keep(settled, caller.session);
         applied.unsigned = takeCancelled(changed, services.store);
         applied.after.push(() => services.taxOffice.submitNew(changed));
+        applied.refused.push(...refused.map(relationOf));
+        // Money was taken for these orders: the owner decides what becomes of what former staff have sold.
+        const former = [...barred].filter(venue => caller.at(0).roleAt(venue) === 'waiter');
+        const order = refused.find(({ table }) => table === 'TICKET');
+        for (const venue of order ? former : []) {
+            const id = (order!.uuid ?? order!.objid)!;
+            const records = JSON.stringify(refused.map(permittedRecord));
+            applied.undecided = true;
+            addRefused(services.store, venue, { id, session: Number(caller.session), records });
+        }
     });
     return applied;
 }
@@ -109,6 +135,8 @@ interface Outcome {
     readonly objid: string | null;
     readonly accepted: boolean;
     readonly inserted: boolean;
+    /** The venue in which the sender had no right to it. */
+    readonly barred?: string | null;
 }
 
 function attempt(change: Change, before: Row | null, work: Work): Outcome {
@@ -120,7 +148,8 @@ function attempt(change: Change, before: Row | null, work: Work): Outcome {
         if (isBroken || (error as NodeJS.ErrnoException).code === 'ENOSPC') throw error;
         if (error instanceof BadValue) console.warn(`[SYNC] refused ${change.table}: ${error.message}`);
         else console.error(`[SYNC] refused ${change.table}`, error);
-        return { objid: before?.objid ?? null, accepted: false, inserted: false };
+        const barred = error instanceof NoRight ? error.venue : null;
+        return { objid: before?.objid ?? null, accepted: false, inserted: false, barred };
     }
 }
 
@@ -135,8 +164,9 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
     const before = found ?? rules.same?.(wanted, work) ?? null;
 
     if (before && !found) {
-        if (!permitted(caller, { table, before: null, values: wanted, venue: store.venueFor(table, wanted) }, store)) {
-            throw new BadValue('not allowed to add it');
+        const venue = store.venueFor(table, wanted);
+        if (!permitted(caller, { table, before: null, values: wanted, venue }, store)) {
+            throw new NoRight('not allowed to add it', venue);
         }
         if (uuid) store.alias(table, uuid, before.objid);
         if (rules.meet) {
@@ -150,7 +180,7 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
     const venue = before ? store.venueOf(table, before.objid) : store.venueFor(table, wanted);
     const proposal: Proposal = { table, before, values: wanted, venue };
     const allowed = permitted(caller, proposal, store);
-    if (!allowed) throw new BadValue(before ? 'not allowed to change it' : 'not allowed to add it');
+    if (!allowed) throw new NoRight(before ? 'not allowed to change it' : 'not allowed to add it', venue);
     if (!isSound({ ...proposal, values: allowed }, caller, store)) throw new BadValue('names rows of others');
     for (const upload of uploads) keepUpload(site.folder, upload);
 

@@ -18,6 +18,8 @@ export interface Change {
     readonly touched: readonly unknown[];
     /** The payments of a ticket that the sender had heard of; null when it does not say. */
     readonly seen: readonly unknown[] | null;
+    /** When it was made, in seconds since 1970; now when the sender does not say. */
+    readonly made: number;
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
@@ -42,7 +44,13 @@ export function readChange(value: unknown): Change | null {
     const [changed, again, seen] = [value.changed, value.again, value.seen].map(list =>
         Array.isArray(list) ? (list as unknown[]) : null,
     );
-    return { table, objid, uuid, entry, requires, changed, touched: changed ?? again ?? [], seen };
+    const made = typeof value.made === 'number' ? value.made : Infinity;
+    return { table, objid, uuid, entry, requires, changed, touched: changed ?? again ?? [], seen, made };
+}
+
+/** The record that `readChange` makes this change of, as somebody's who had the right to it. */
+export function permittedRecord({ entry, requires, changed, touched, seen }: Change): unknown {
+    return { entrynfo: entry, requires, changed, again: touched, seen, made: 0 };
 }
 
 /** The row that a change is about, as it stands. */

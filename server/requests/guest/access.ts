@@ -34,7 +34,10 @@ function withRows(session: string, table: string, { sessions, store, updates }: 
     const caller = sessions.identify(session)!;
     const until = store.answered();
     const load = (target: Target) =>
-        answerWith(updates.since(readerOf(caller, target, store)!, caller, 0), until, false);
+        answerWith(updates.since(readerOf(caller, target, store)!, caller, 0), until, false, {
+            refused: [],
+            undecided: false,
+        });
     const first = `{"SESSION":${load({ place: null, table: null })},"QRCODE":${load({ place: null, table })}}`;
     const text = `{"errorcode":0,"session":"${session}","first":${first}}`;
     return new Raw('application/json; charset=utf-8', text, 200, { 'cache-control': 'no-store' });

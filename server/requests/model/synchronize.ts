@@ -1,15 +1,11 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime } from '@wire/time';
-import { setImmediate as pause } from 'node:timers/promises';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
-import { signOrders } from '../../orders/document-signing';
-import { addUp, checkOrders } from '../../orders/order-check';
-import { printWaiting } from '../../orders/slips';
+import { isStaff, type Caller } from '../../rights/caller';
 import { masked, ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 import { answerWith } from '../../sync/answer-text';
-import { applyChanges, type Applied } from '../../sync/apply';
-import { portions } from '../../sync/portions';
+import { takeChanges, type News } from '../../sync/take-changes';
 
 /**
  * Everybody waits while a request is taken in. Tills may bring what has gathered for days without a network, but the
@@ -17,18 +13,19 @@ import { portions } from '../../sync/portions';
  */
 const OUTSIDER = { records: 1000, bytes: 1024 * 1024 };
 
-/** What a device hears of its own changes. */
-type News = Pick<Applied, 'echoes' | 'refused'>;
-
 /** Takes the changes of a device and answers with everything that has changed for it, or waits until something has. */
 export const synchronize: Handler<SessionCall> = async call => {
     const { caller, query, connections, store, updates } = call;
     if (query.access !== undefined) caller.access = query.access;
     const target: Target = { place: query.place ?? null, table: query.table ?? null };
-    readerFor(call, target);
+    const hasLeft = hasLeftStaff(caller, target.place) && call.raw.length > 0;
+    if (!hasLeft) readerFor(call, target);
     const records = connections.isLate(caller.session, query.turn) ? [] : recordsOf(call);
-    const applied = await applyAll(records, call, target);
-    if (applied.echoes.some(({ change }) => change.table === 'RASPPI')) printWaiting(call);
+    // Whoever was removed meanwhile still brings what they sold before.
+    const goesOn = () =>
+        !connections.isLate(caller.session, query.turn) && (hasLeft || readerFor(call, target) !== null);
+    const applied = await takeChanges(records, caller, call, heardOf(call), goesOn);
+    if (hasLeft && records.length) return textAnswer(answerWith([], heardOf(call), false, applied));
 
     const connection = connections.find(caller.session);
     const turn = connection?.begin() ?? 0;
@@ -44,31 +41,14 @@ export const synchronize: Handler<SessionCall> = async call => {
             readerFor(call, target);
         }
         connection?.answered(target, until);
-        const text = answerWith(rows, until, connection === null, applied.refused);
-        return new Raw('application/json; charset=utf-8', text);
+        return textAnswer(answerWith(rows, until, connection === null, applied));
     }
 };
 
-/** Applies the changes one portion after another. What a later request of the same device sends again is left to that. */
-async function applyAll(records: readonly unknown[], call: SessionCall, target: Target): Promise<News> {
-    const { caller, query, connections, store, afterwards } = call;
-    const news: News = { echoes: [], refused: [] };
-    for (const [at, portion] of portions(records, store).entries()) {
-        if (at > 0) {
-            await pause();
-            if (connections.isLate(caller.session, query.turn)) break;
-            readerFor(call, target);
-        }
-        const applied = applyChanges(portion, caller, call, heardOf(call));
-        if (applied.orders.size) await checkOrders(applied.orders, call);
-        if (applied.merged.length) await addUp(applied.merged, call);
-        for (const task of applied.after) afterwards.run(task);
-        for (const venue of applied.unsigned) signOrders(venue, call);
-        for (const echo of applied.echoes) news.echoes.push(echo);
-        for (const relation of applied.refused) news.refused.push(relation);
-    }
-    return news;
-}
+const textAnswer = (text: string): Raw => new Raw('application/json; charset=utf-8', text);
+
+const hasLeftStaff = (caller: Caller, place: string | null): boolean =>
+    place !== null && caller.roleAt(place) === 'stranger' && isStaff(caller.at(0).roleAt(place));
 
 function recordsOf({ json, raw, caller }: SessionCall): unknown[] {
     const isGuest = caller.qrcode !== null;

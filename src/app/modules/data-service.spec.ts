@@ -106,6 +106,16 @@ describe('a login', () => {
         await until(() => expect(data.place?.name).toBe('La Esquina'));
     });
 
+    it('of staff asks the browser to keep what is stored', async () => {
+        const persist = vi.fn(async () => true);
+        vi.stubGlobal('navigator', { storage: { persisted: async () => false, persist } });
+        await data.DoLogin('ane', 'wrong');
+        expect(persist).not.toHaveBeenCalled();
+        await data.DoLogin('ane', 'secret');
+        await until(() => expect(persist).toHaveBeenCalledOnce());
+        vi.unstubAllGlobals();
+    });
+
     it('signs what waits for it once the venue has loaded, and whenever the network is back', async () => {
         await data.DoLogin('ane', 'secret');
         const place = get<Place>('PLACE', '1');

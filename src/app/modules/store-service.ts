@@ -115,6 +115,17 @@ export class storeService {
         return this._values.Initialize();
     }
 
+    /** Browsers clear what a page stores when they need room, unless it is protected: sales may be waiting there. */
+    async Protect(): Promise<void> {
+        const storage = globalThis.navigator?.storage as StorageManager | undefined;
+        try {
+            const isProtected = (await storage?.persisted?.()) || (await storage?.persist?.());
+            if (!isProtected) console.warn('[STORAGE] The browser may clear what is stored here');
+        } catch (error) {
+            console.warn('[STORAGE] The browser does not say whether it keeps what is stored here', error);
+        }
+    }
+
     SetStoredLogin(login: StoredLogin): void {
         void this._values._SetStorage(LOGIN, login);
     }

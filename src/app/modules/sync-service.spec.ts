@@ -4,6 +4,7 @@ import { sharedTime } from './model/shared-clock';
 import { storeService } from './store-service';
 import { Dice } from './sync/testing/dice';
 import { ModelRow, RowModel, record } from './sync/testing/row-model';
+import type { LeftWork } from './sync/stored-changes';
 import { RowServer } from './sync/testing/row-server';
 import { TestDevice } from './sync/testing/test-device';
 import { STEADY, UnsteadyNetwork } from './sync/testing/unsteady-network';
@@ -164,7 +165,7 @@ describe('a confirmed change', () => {
         expect(next.objid).toBeTruthy();
     });
 
-    it('is sent by nobody else who uses the device', async () => {
+    it('is sent in the name of who made it by a colleague who uses the device at that venue, and by nobody else', async () => {
         await start('s1', '7');
         await ready();
         network.Cut();
@@ -173,13 +174,32 @@ describe('a confirmed change', () => {
         device.Crash();
 
         network.Mend();
-        await start('s2', '8');
+        server.Put('PLACE', '2', { name: 'Café' });
+        await start('s2', '8', { ...place, objid: '2' });
         await model.Commit([model.Make('CASHCHANGE', {})], true);
         expect(server.inserts.has(ticket._uuid)).toBe(false);
         device.Crash();
 
-        await start('s3', '7');
+        await start('s3', '8');
         await until(() => expect(server.inserts.get(ticket._uuid)).toBe(1));
+        const left = server.CallsTo('device/changes.php');
+        expect(left.map(({ query, body }) => [query.get('place'), (body as LeftWork).session])).toEqual([['1', 's1']]);
+        await until(() => expect([...device.disk.values.values()].join()).not.toContain(ticket._uuid));
+    });
+
+    it('that somebody left without a network goes out when they are back', async () => {
+        await start('s1', '7', null);
+        network.Cut();
+        const made = model.Make('USERADDRESS', {});
+        await model.Commit([made]);
+        device.Crash();
+        network.Mend();
+        await start('s2', '8');
+        await model.Commit([model.Make('CASHCHANGE', {})], true);
+        expect(server.inserts.has(made._uuid)).toBe(false);
+        device.Crash();
+        await start('s3', '7');
+        await until(() => expect(server.inserts.get(made._uuid)).toBe(1));
     });
 
     it('is sent before the session ends', async () => {
@@ -210,9 +230,11 @@ describe('a refused change', () => {
     it('is taken out when the server names it, and the user is told once', async () => {
         await start();
         await ready();
-        const refused = [{ table: 'TICKET', _uuid: 'x' }];
         const answer = { errorcode: 0, updates: [], timestamp: '2030-01-01 00:00:00', reference: 1, expired: false };
-        server.answers.set(SYNC, ({ body }) => ((body as unknown[]).length ? { ...answer, refused } : undefined));
+        server.answers.set(SYNC, ({ body }) => {
+            const refused = (body as ChangeRecord[]).map(({ relation }) => relation);
+            return refused.length ? { ...answer, refused } : undefined;
+        });
         await model.Commit([model.Make('TICKET', {})], true);
         expect(sync.Changes).toHaveLength(0);
         expect(device.messages).toHaveLength(1);

@@ -13,10 +13,12 @@ import { nativeShell } from './common/transport';
 import { storeService } from './store-service';
 import { Changeset } from './sync/changeset';
 import { ClientSession, SessionPlace, SessionTable, SessionUser } from './sync/client-session';
+import { ColleaguesWork } from './sync/colleagues-work';
 import { ConnectedServer } from './sync/connected-server';
 import { nativeDevice, settleDevice } from './sync/device-identity';
 import { LoadTarget, LoadTargetName } from './sync/load-target';
 import { MainClock } from './sync/main-clock';
+import { ordersAmong } from './sync/orders-among';
 import { ParseAnswer } from './sync/parse-answer';
 import { RefreshLoop } from './sync/refresh-loop';
 import { Answer, RequestParams, httpStatus } from './sync/requests';
@@ -41,6 +43,8 @@ export type AccessMode = 'LOGIN' | 'GUEST' | 'DEVRY';
 const ANSWER_LIMIT_MS = 30_000;
 const COUNTERS_LIMIT_MS = 10_000;
 const LAST_UPLOAD_MS = 5_000;
+/** Long enough to be read twice: it is about money. */
+const UNDECIDED_MS = 15_000;
 
 /**
  * The application's way to the server. It sends every request, keeps the server's rows current and brings each local
@@ -82,6 +86,8 @@ export class syncService implements OnDestroy {
         this._loop = new RefreshLoop(this._surroundings());
         this._device = this._settleDevice();
         this.Pending.OnRefreshStage.subscribe(() => this._onStage());
+        const colleagues = new ColleaguesWork(this.Session, this.Changeset, this._request, this._showRefused);
+        this.OnRefreshCompleted.subscribe(() => this._access === 'LOGIN' && void colleagues.Send());
         this._store.OnPurged.subscribe(() => this._loop.ForgetTimestamp());
         this._store.OnRestored.subscribe(() => this.Release());
         globalThis.window?.addEventListener('pagehide', this._onUnload);
@@ -329,6 +335,8 @@ export class syncService implements OnDestroy {
     async CommitChanges(changes: readonly ChangeRecord[], onStore?: () => void): Promise<boolean> {
         console.log(`[COMMIT] commiting ${changes.length} entries`);
         if (!changes.length) return true;
+        const [made, place] = [this._loop.Reference, this.Session.place?.objid ?? undefined];
+        for (const change of changes) Object.assign(change, { made, place });
         this.Pending.ApplyBefore(changes);
         const refusal = this.Changeset.Commit(changes);
         if (refusal) {
@@ -388,6 +396,12 @@ export class syncService implements OnDestroy {
         showtoast?: boolean,
         timeout?: number,
     ): Promise<T> => this.DoRequest<T>(url, params, post, showtoast, null, null, null, timeout);
+
+    private readonly _showRefused = (changes: readonly ChangeRecord[], undecided = false): void => {
+        const { count, sum } = ordersAmong(changes);
+        if (undecided) this._toast.ShowAlert('danger', this._lang.tr('@orders_undecided', [count, sum]), UNDECIDED_MS);
+        else this._toast.ShowAlert('danger', this._lang.tr('@commit_error_refused', [changes.length]));
+    };
 
     private readonly _onUnload = (): void => {
         console.log('** UNLOADING PAGE **');
@@ -463,8 +477,7 @@ export class syncService implements OnDestroy {
                 this._connected = null;
             },
             ShowError: (errorcode: number) => this._toast.ShowAlert('danger', refusalText(this._lang, errorcode)),
-            ShowRefused: (count: number) =>
-                this._toast.ShowAlert('danger', this._lang.tr('@commit_error_refused', [count])),
+            ShowRefused: this._showRefused,
             ShowExpired: () => this._showExpired(),
         };
     }

@@ -3,19 +3,32 @@ import { alertService } from '../../modules/common/alert-service';
 import { languageService } from '../../modules/common/language-service';
 import { toastService } from '../../modules/common/toast-service';
 import { dataService } from '../../modules/data-service';
+import { syncService } from '../../modules/sync-service';
+import { ordersAmong } from '../../modules/sync/orders-among';
 
 /** A logout first uploads what still waits. */
 const LOGOUT_MS = 15_000;
+/** Whoever wants to leave waits no longer to hear what can't be sent. */
+const UPLOAD_MS = 3_000;
 
 /** For a screen's constructor: what ends the session once the person has confirmed it. */
 export function confirmedLogout(): () => Promise<void> {
     const alert = inject(alertService);
     const toast = inject(toastService);
     const data = inject(dataService);
+    const sync = inject(syncService);
     const lang = inject(languageService);
+
+    const unsent = async () => {
+        if (await sync.UploadChanges(UPLOAD_MS)) return '';
+        const { count, sum } = ordersAmong(sync.Changes);
+        if (count) return lang.tr('@logout_unsent_orders', [count, sum]);
+        return lang.tr('@logout_unsent_changes', [sync.Changes.length]);
+    };
+
     return async () => {
-        const title = lang.tr('@menu_logout_confirm_title');
-        if (!(await alert.Ask(title, lang.tr('@menu_logout_confirm_message')))) return;
+        const message = [lang.tr('@menu_logout_confirm_message'), await unsent()].filter(Boolean).join('<br>');
+        if (!(await alert.Ask(lang.tr('@menu_logout_confirm_title'), message))) return;
         toast.ShowWait('@loading_wait', LOGOUT_MS);
         if (!(await data.DoLogout())) toast.HideWait();
     };

@@ -66,6 +66,7 @@ export class Login {
         const session = String(answer['session']);
         if (!(await this._data.Start(session, this._access))) throw NO_ANSWER;
         if (remember) this._remember(session, username);
+        if (this._access === 'LOGIN') void this._store.Protect();
         return true;
     }
 

@@ -1,6 +1,6 @@
 import type { ChangeRecord, Relation, Requirement, UpdateRow } from '@wire/records';
 import { ChangeRefusal, FindRefusal, SortChanges, requirements } from './change-order';
-import { ChangeOwner, StoredChanges } from './stored-changes';
+import { ChangeOwner, LeftWork, StoredChanges } from './stored-changes';
 
 const BODY_SIZE = 8_000_000;
 const IDENTITY = ['table', 'objid', '_uuid', '_actn'];
@@ -167,6 +167,18 @@ export class Changeset {
         if (this.Length) void this._WriteSyncChanges();
     }
 
+    /** What one of the staff has left here for a venue, as far as one request takes it. */
+    LeftAt(place: string, except: ReadonlySet<string>): LeftWork | null {
+        const left = this._stored.LeftAt(place, except);
+        return left && { ...left, changes: left.changes.slice(0, fitting(left.changes)) };
+    }
+
+    /** The server has taken it. */
+    async ForgetLeft(left: LeftWork): Promise<void> {
+        this._stored.Forget(left);
+        await this._WriteSyncChanges();
+    }
+
     /** Answers whether everything that awaits the server is safe on the device. */
     _WriteSyncChanges(): Promise<boolean> {
         return this._stored.Write(() => [...this._taken, ...this.Changes]);
@@ -239,7 +251,8 @@ function replace(list: ChangeRecord[], record: ChangeRecord): void {
 }
 
 /** A server row may have come between the two: what the newer record does not change itself is as the older one says. */
-function takeOver(record: ChangeRecord, { entrynfo, requires, changed, again = [], seen }: ChangeRecord): void {
+function takeOver(record: ChangeRecord, { entrynfo, requires, changed, again = [], seen, made }: ChangeRecord): void {
+    if (made) record.made = Math.min(made, record.made ?? made);
     if (seen) record.seen = [...new Set([...seen, ...(record.seen ?? [])])];
     const own = record.changed;
     if (!own) return;

@@ -8,6 +8,7 @@ import type { Changeset } from './changeset';
 import type { ClientSession } from './client-session';
 import type { ConnectedServer } from './connected-server';
 import { CachedRows, LoadTarget, RowStore, TargetCache } from './load-target';
+import { refusedAmong } from './refused';
 import type { RequestParams } from './requests';
 import { httpStatus } from './requests';
 import type { UpdateQueue } from './update-queue';
@@ -40,7 +41,7 @@ export interface LoopSurroundings {
     DropConnection(): void;
     /** Says an error of the server to the user. */
     ShowError(errorcode: number): void;
-    ShowRefused(count: number): void;
+    ShowRefused(changes: readonly ChangeRecord[], undecided?: boolean): void;
     /** Shows that the session has expired, until the user has closed the message. */
     ShowExpired(): Promise<void>;
 }
@@ -322,7 +323,7 @@ export class RefreshLoop {
         synchronous: boolean,
     ): Promise<void> {
         const { Access, Changeset, Pending } = this._sync;
-        const { updates, timestamp, reference, expired, refused } = answer;
+        const { updates, timestamp, reference, expired, refused, undecided } = answer;
         if (sent.length) console.log(`[SYNCHRONIZE] Writing [${sent.length}] entries to server`);
         else if (updates.length) console.log(`[SYNCHRONIZE] Updating [${updates.length}] entries from server`);
 
@@ -331,13 +332,12 @@ export class RefreshLoop {
         this._reference = reference;
         this._serverreference = performance.now();
         const rows = Changeset._resolve_waitchanges(updates);
-        const isRefused = ({ relation: { table, objid, _uuid } }: ChangeRecord) =>
-            refused?.some(other => other.table === table && (other.objid ?? other._uuid) === (objid ?? _uuid));
-        const taken = sent.filter(change => !isRefused(change));
+        const lost = refusedAmong(sent, refused);
+        const taken = sent.filter(change => !lost.includes(change));
         // Guests and customers have no stored venue to start again from.
         if (Access === 'LOGIN') Changeset.Keep(taken, timestamp);
         if (sent.length) void Changeset._WriteSyncChanges();
-        if (refused?.length) this._sync.ShowRefused(refused.length);
+        if (lost.length) this._sync.ShowRefused(lost, undecided);
         // Rows come one after the other: until its own has come, a ticket would be without what names it by its id.
         for (const row of updates) if (row._uuid) this.OnIdentity.next(row);
 

@@ -8,7 +8,13 @@ export interface ChangeOwner {
     readonly who: string | null;
 }
 
-type StoredChange = ChangeRecord & { owner?: ChangeOwner };
+type StoredChange = ChangeRecord & { owner?: ChangeOwner; taken?: string };
+
+/** What somebody has left on this device, with the session in which they worked. */
+export interface LeftWork {
+    readonly session: string;
+    readonly changes: readonly ChangeRecord[];
+}
 
 export interface ChangesStore {
     GetChanges(): Promise<ChangeRecord[] | null>;
@@ -40,6 +46,19 @@ export class StoredChanges {
         const own = this._others.filter(change => this._isOwn(change));
         this._others = this._others.filter(change => !this._isOwn(change));
         take(own.map(({ owner: _, ...change }) => change));
+    }
+
+    /** What one of the staff has left here for a venue, except for what these sessions left; null when there is nothing. */
+    LeftAt(place: string, except: ReadonlySet<string>): LeftWork | null {
+        const isLeft = ({ owner, taken, place: at }: StoredChange) =>
+            at === place && !taken && owner?.access === 'LOGIN' && owner.session && !except.has(owner.session);
+        const session = this._others.find(isLeft)?.owner?.session;
+        if (!session) return null;
+        return { session, changes: this._others.filter(change => isLeft(change) && change.owner!.session === session) };
+    }
+
+    Forget({ changes }: LeftWork): void {
+        this._others = this._others.filter(change => !changes.includes(change));
     }
 
     /** Writes the newest state. A write that waits for the one before it serves everybody who asks meanwhile. */

@@ -31,6 +31,7 @@ import { PanelLayers } from './panel-layers';
 import { PanelState } from './panel-state';
 import type { PanelName } from './panels';
 import { UiPanel } from './ui-panel/ui-panel';
+import { undecidedOrders } from './undecided-orders';
 
 const RENDERED_MS = 1_000;
 /** The order screens are made before the first order, but not while somebody already taps on the tables. */
@@ -73,6 +74,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private readonly _data = inject(dataService);
     protected readonly view = inject(viewService);
     private readonly _mayReload = grantedReload();
+    private readonly _decideOrders = undecidedOrders();
 
     protected readonly panels = new PanelState();
     private readonly _layers = new PanelLayers(inject(backService), () => this._onBack());
@@ -163,6 +165,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         void this._printing.then(({ ticketPrinting }) => this._injector.get(ticketPrinting).Follow(place));
         this.Redraw();
         this.Later(RENDERED_MS, () => this.OnRendered());
+        void this._decideOrders(place, this.user);
     }
 
     OnRendered(): void {

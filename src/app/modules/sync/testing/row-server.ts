@@ -1,6 +1,7 @@
 import type { ChangeRecord, Relation, SynchronizeAnswer, UpdateRow } from '@wire/records';
 import { toServerTime } from '@wire/time';
 import type { Transport } from '../../common/transport';
+import type { LeftWork } from '../stored-changes';
 
 interface Call {
     readonly path: string;
@@ -73,6 +74,11 @@ export class RowServer {
                 if (this._held.has(client)) this._held.get(client)!();
                 else this._cancelled.add(client);
                 break;
+            case 'device/changes.php': {
+                const refused: Relation[] = [];
+                for (const change of (call.body as LeftWork).changes) this._apply(change, new Map(), refused);
+                return { errorcode: 0, refused };
+            }
             case 'model/synchronize.php':
                 return this._synchronize(call, client, signal);
         }

@@ -1,0 +1,34 @@
+import { ErrorCode } from '@wire/errors';
+import { Refusal, type Handler, type PlaceCall } from '../../answer';
+import { dropRefused, refusedOrders } from '../../store/refused-orders';
+import { takeChanges } from '../../sync/take-changes';
+
+interface OrderRecord {
+    readonly entrynfo: { readonly table: string; readonly invceno?: string | null; readonly price?: unknown };
+}
+
+/** The orders that former staff have sent, with who it was, their numbers and their sums. */
+export const refusedList: Handler<PlaceCall> = ({ store, place }) => ({
+    refused: refusedOrders(store, place).map(({ id, session, at, records }) => {
+        const user = store.get('USER', store.get('SESSION', String(session))?.user as string | null);
+        const entries = (JSON.parse(records) as OrderRecord[]).map(({ entrynfo }) => entrynfo);
+        const orders = entries.filter(({ table }) => table === 'TICKET');
+        return {
+            id,
+            at,
+            who: [user?.firstname, user?.lastname].filter(Boolean).join(' ') || user?.email || '',
+            orders: orders.map(({ invceno, price }) => ({ number: invceno ?? null, price: Number(price ?? 0) })),
+        };
+    }),
+});
+
+/** The owner takes them into the books, or has them dropped. */
+export const decideRefused: Handler<PlaceCall> = async call => {
+    const { store, place, query, sessions } = call;
+    const found = refusedOrders(store, place).find(({ id }) => id === query.id);
+    if (!found) throw new Refusal(ErrorCode.NotFound);
+    const author = sessions.authorOf(found.session);
+    if (query.accept === '1' && author) await takeChanges(JSON.parse(found.records) as unknown[], author, call, 0);
+    dropRefused(store, place, found.id);
+    return {};
+};
