@@ -52,7 +52,8 @@ it('invites somebody new by mail, whose first login opens the account', async ()
     await owner.sync(user, member);
     const id = owner.idOf(user);
     expect(owner.rows.get(`USER${id}`)).toMatchObject({ status: 'PA', waiter: [owner.idOf(member)] });
-    const { text } = await mailTo('Nina@zentabo.example');
+    const { subject, text } = await mailTo('Nina@zentabo.example');
+    expect(subject).toBe(`${owner.rows.get(`PLACE${place}`)!.name as string} te invita a Zentabo`);
     const [, password] = / es (\S+)\. /.exec(text)!;
     const device = server.device('BROWSER-nina');
     expect((await device.login('nina@zentabo.example', password)).errorcode).toBe(0);

@@ -203,12 +203,19 @@ export class Accounts {
         if (!row) return;
         const secret = link && this._logins.write({ kind: link, user, email }, LINK_DAYS);
         const address = secret && `${this._site.root}login/confirm?for=${link}&value=${secret}`;
-        const [subject, body] = letters[text][row.lang === 'EN' ? 'EN' : 'ES'];
-        this._site.mail(
-            email ?? (row.email as string),
-            subject,
-            body.replace('{word}', () => word),
-            address,
+        const isEnglish = row.lang === 'EN';
+        const venue = this._employer(user) ?? (isEnglish ? 'A venue' : 'Un local');
+        // The name comes last: nothing is looked for in what somebody has typed.
+        const [subject, body] = letters[text][isEnglish ? 'EN' : 'ES'].map(part =>
+            part.replace('{word}', () => word).replaceAll('{venue}', () => venue),
         );
+        this._site.mail(email ?? (row.email as string), subject, body, address);
+    }
+
+    /** The name of the venue that has taken somebody on last. */
+    private _employer(user: string): string | null {
+        const staff = this._store.find('STAFF', { user }).at(-1);
+        const name = this._store.get('PLACE', (staff?.place as string | undefined) ?? null)?.name as string | null;
+        return name?.replace(/\s+/g, ' ').trim() || null;
     }
 }

@@ -1,6 +1,9 @@
 type Letter = readonly [subject: string, text: string];
 
-/** The mails that accounts get: `{word}` is what each is about. The link stands below the text. */
+/**
+ * The mails that accounts get: `{word}` is what each is about, `{venue}` who sends for somebody. The link stands below the
+ * text.
+ */
 export const letters = {
     activate: {
         ES: ['Activa tu cuenta de Zentabo', 'Abre este enlace para activar tu cuenta.'],
@@ -8,17 +11,17 @@ export const letters = {
     },
     invited: {
         ES: [
-            'Te han invitado a Zentabo',
-            'Un local te ha dado acceso. Tu contraseña es {word}. Abre este enlace para activar tu cuenta.',
+            '{venue} te invita a Zentabo',
+            '{venue} toma sus comandas con Zentabo y te ha dado acceso. Tu contraseña es {word}. Abre este enlace para activar tu cuenta.',
         ],
         EN: [
-            'You are invited to Zentabo',
-            'A venue has given you access. Your password is {word}. Open this link to activate your account.',
+            '{venue} invites you to Zentabo',
+            '{venue} takes its orders with Zentabo and has given you access. Your password is {word}. Open this link to activate your account.',
         ],
     },
     added: {
-        ES: ['Un local te ha dado acceso', 'Un local te ha dado acceso. Entra en Zentabo con tu cuenta de siempre.'],
-        EN: ['A venue has given you access', 'A venue has given you access. Log in to Zentabo with your account.'],
+        ES: ['{venue} te ha dado acceso', '{venue} te ha dado acceso. Entra en Zentabo con tu cuenta de siempre.'],
+        EN: ['{venue} has given you access', '{venue} has given you access. Log in to Zentabo with your account.'],
     },
     recover: {
         ES: [

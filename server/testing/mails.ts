@@ -3,6 +3,7 @@ import { join } from 'node:path';
 
 export interface Mail {
     to: string;
+    subject: string;
     text: string;
     link: string;
     date: string;

@@ -114,7 +114,7 @@ describe('the tables', () => {
         draft = new AreaDraft(area, data);
         expect(draft.tables[0].draw).toMatchObject({
             shape: 'SQUARE',
-            coordinates: { x: 10, y: 10, w: 90, h: 90, r: 0 },
+            coordinates: { x: 60, y: 60, w: 90, h: 90, r: 0 },
         });
         const changes = await commit(draft.Accept('Salón'));
         expect(changes.map(([name, action]) => `${name} ${action}`)).toEqual([
@@ -133,9 +133,9 @@ describe('the tables', () => {
         draft.SetTables(['1', '2', '3'].map(table));
         const spots = draft.tables.map(({ draw: { coordinates } }) => [coordinates.x, coordinates.y]);
         expect(spots).toEqual([
-            [10, 10],
-            [120, 10],
-            [10, 10],
+            [60, 60],
+            [170, 60],
+            [60, 60],
         ]);
     });
 

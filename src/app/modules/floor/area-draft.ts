@@ -11,8 +11,8 @@ import { drawingOf, furnish } from './new-item';
 import type { ItemType } from './floor-items';
 import { type DrawnTable, type FloorPlan, byLayer, planOf } from './floor-plan';
 
-/** Where the first table stands that was never drawn before, and how far it is to the next. */
-const FIRST_CM = 10;
+/** Where the middle of the first table stands that was never drawn before, and how far it is to the next. */
+const FIRST_CM = 60;
 const STEP_CM = 110;
 
 /** A room as its editor has it. Nobody else sees any of it before it is accepted. */
@@ -138,8 +138,8 @@ export class AreaDraft implements FloorPlan {
     /** New tables stand in rows, so that each can be taken to its place; in a full room they lie in the corner. */
     private _freeSpot(): [x: number, y: number] {
         const taken = [...this._tables.values()].map(({ item }) => item.coordinates);
-        for (let y = FIRST_CM; y + STEP_CM <= this.height; y += STEP_CM) {
-            for (let x = FIRST_CM; x + STEP_CM <= this.width; x += STEP_CM) {
+        for (let y = FIRST_CM; y + FIRST_CM <= this.height; y += STEP_CM) {
+            for (let x = FIRST_CM; x + FIRST_CM <= this.width; x += STEP_CM) {
                 const isNear = taken.some(other => Math.abs(other.x - x) < STEP_CM && Math.abs(other.y - y) < STEP_CM);
                 if (!isNear) return [x, y];
             }
