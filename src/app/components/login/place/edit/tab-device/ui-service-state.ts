@@ -13,13 +13,8 @@ import { IonIcon } from '../../../../common/staff-icons';
     changeDetection: ChangeDetectionStrategy.Default,
 })
 export class UiServiceState extends languageSupport {
-    /** None until the settings are saved. */
-    @Input({ required: true }) service: PlacePrint | null = null;
+    @Input({ required: true }) service!: PlacePrint;
 
     /** The program for the venue's computer is wanted. */
     @Output() readonly onDownload = new EventEmitter<void>();
-
-    protected get isUnknown(): boolean {
-        return !this.service?.IsOnline || this.service.CheckOnline;
-    }
 }
