@@ -7,3 +7,6 @@ globalThis.ResizeObserver = class implements ResizeObserver {
 
 /** Nor is there anything out of sight. */
 Element.prototype.scrollIntoView = () => undefined;
+
+/** And no window is narrow. */
+globalThis.matchMedia = () => Object.assign(new EventTarget(), { matches: false }) as unknown as MediaQueryList;

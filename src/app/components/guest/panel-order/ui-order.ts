@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { fromEvent } from 'rxjs';
 import { backCloses } from '../../../modules/common/back-service';
 import { GenericUtils } from '../../../modules/common/generic-utils';
 import { OneAtATime } from '../../../modules/common/one-at-a-time';
@@ -66,6 +67,7 @@ export class UiOrder extends ProductMenu {
     protected readonly product = signal<Product | null>(null);
     protected readonly ShowTicket = signal(false);
     protected readonly ShowPayment = signal(false);
+    private readonly _narrow = matchMedia('(max-width: 599px)');
     private readonly _sends = new OneAtATime();
     protected readonly sending = this._sends.isBusy;
 
@@ -79,12 +81,18 @@ export class UiOrder extends ProductMenu {
             () => this.ticket,
             ticket => ticket.OnRefresh,
         );
+        this.Follow(fromEvent(this._narrow, 'change'));
         backCloses(this.ShowTicket, () => this.ShowTicket.set(false));
         backCloses(
             () => this.product() !== null,
             () => this.product.set(null),
         );
         backCloses(this.ShowPayment, () => this.OnPayment());
+    }
+
+    /** Phones and narrow windows show either the menu or the order. */
+    protected get isSingle(): boolean {
+        return this.view.Mobile || this._narrow.matches;
     }
 
     // The menu

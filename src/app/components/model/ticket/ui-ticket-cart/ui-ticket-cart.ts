@@ -44,6 +44,8 @@ export type CartEnd = 'hide' | 'cancel' | 'empty' | 'commit';
 })
 export class UiTicketCart extends languageSupport implements OnChanges {
     @Input({ required: true }) ticket!: Ticket;
+    /** The menu is behind the cart, which leads back to it. */
+    @Input() covers = false;
     @Output() readonly onClose = new EventEmitter<CartEnd>();
 
     protected readonly view = inject(viewService);
@@ -91,9 +93,9 @@ export class UiTicketCart extends languageSupport implements OnChanges {
         this.onClose.emit('hide');
     }
 
-    /** On a phone the menu is behind the cart; on larger screens there is nothing to go back to. */
+    /** Beside the menu there is nothing to go back to. */
     async OnClose(): Promise<void> {
-        if (this.view.Mobile) this.OnHide();
+        if (this.covers) this.OnHide();
         else await this._end('cancel', this.ticket.products.length > 0);
     }
 
