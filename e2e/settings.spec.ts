@@ -1,15 +1,14 @@
 import { expect, it } from 'vitest';
 import { textOf } from '../server/printing/text-pdf';
-import { mailTo } from '../server/testing/mails';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
 import { Catalogue } from './screens/catalogue';
-import { LoginScreen } from './screens/login';
 import { OrderMenu } from './screens/order-menu';
 import { Settings } from './screens/settings';
 import { TablesTab } from './screens/tables-tab';
 import { Venue } from './screens/venue';
 import { VenueChooser } from './screens/venue-chooser';
 import { OWNER, PHONE, TABLET, journey } from './support/journey';
+import { newOwner } from './support/new-owner';
 import { printedPages } from './support/paper';
 import { followBar, followVenue, freeTables } from './support/tables';
 
@@ -17,15 +16,9 @@ const bar = journey();
 
 it('leads a new owner from the registration to a venue that sells, prints and signs', async () => {
     const email = 'nora@zentabo.example';
-    const page = await bar.open('', PHONE);
-    await (await new LoginScreen(page).shown()).register(email, 'long-enough');
-    const chooser = await new VenueChooser(page).shown();
-    await page.goto((await mailTo(bar.dataDir, email)).link);
-    await page.getByTestId('activate-login-button').click();
-    await (await new LoginScreen(page).shown()).login(email, 'long-enough');
-    await (await chooser.shown()).create();
-
-    const settings = await new Settings(page).shown();
+    const settings = await newOwner(bar, email, 'long-enough', PHONE);
+    const { page } = settings;
+    const chooser = new VenueChooser(page);
     expect(await settings.part('placeedit-device-footer').count()).toBe(0);
     await settings.fill({ 'editinfo-name-text': 'Bar Nuevo', 'editinfo-phonenumber-text': '555 010 200' });
     await settings.locate('editinfo-place-address', 'Calle Ledesma', 'Bilbao');

@@ -30,7 +30,19 @@ export class Settings {
     async locate(id: string, street: string, town: string): Promise<void> {
         await this.part(id).getByTestId('address-show-option').click();
         await this.fill({ 'address-street-text': street, 'address-locality-text': town });
-        await this.tap('address-validate-button', 'address-submit-button');
+        await this.tap('address-validate-button');
+        await this._acceptAddress();
+    }
+
+    /** Keeps where this device is as the place of an address. */
+    async standAt(id: string): Promise<void> {
+        await this.part(id).getByTestId('address-show-option').click();
+        await this.tap('address-locate-button');
+        await this._acceptAddress();
+    }
+
+    private async _acceptAddress(): Promise<void> {
+        await this.tap('address-submit-button');
         await this.part('address-submit-button').waitFor({ state: 'detached' });
     }
 

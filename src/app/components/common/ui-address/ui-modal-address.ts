@@ -62,7 +62,7 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
     }
 
     get acceptable(): boolean {
-        return this.AddressForm.dirty && this.AddressForm.valid && this._mapinfo().validated;
+        return (this.AddressForm.dirty || this._isLocated) && this.AddressForm.valid && this._mapinfo().validated;
     }
 
     ngOnInit(): void {
@@ -97,7 +97,8 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
         if (this.AddressForm.invalid || this._busy()) return;
         const { address, number, locality } = this.AddressForm.value;
         const query = `${address}, ${number ?? ''}, ${locality}`;
-        const found = await this._Wait(() => this._geocode.ResolveAddress(query));
+        const ask = () => this._geocode.ResolveAddress(query);
+        const found = await (this._geocode.HasMaps ? this._Wait(ask) : ask());
         if (this._Missing(found)) return;
         this._Fill(found, false);
         if (found.location) this._record.accuracy = TYPED_METRES;
@@ -150,7 +151,6 @@ export class UiModalAddress extends DialogScreen<AddressValue> implements OnInit
         this._isLocated = true;
         Object.assign(this._record, { latitude, longitude, accuracy: metres });
         this._MoveMap();
-        this.AddressForm.markAsDirty();
     }
 
     private _Position(): Promise<PositionReport> {
