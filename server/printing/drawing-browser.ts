@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -46,7 +47,8 @@ export class DrawingBrowser {
         if (!running) return;
         const ended = new Promise(done => running.process.once('exit', done));
         if (running.process.exitCode === null && running.process.kill('SIGKILL')) await ended;
-        rmSync(running.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+        // Its helpers write for a moment longer. The synchronous way doesn't look again for what they have written.
+        await rm(running.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
     }
 
     private async _draw(html: string, paper: { readonly width: number; readonly height: number }): Promise<Buffer> {

@@ -103,6 +103,8 @@ it.skipIf(!CUPSD)('prints a slip once the printer is switched on, and opens the 
     await switchOn();
     await vi.waitFor(() => expect(received).toHaveLength(2), { timeout: 60_000 });
     expect(received[0]).toMatch(/^%PDF.*MediaBox \[0 0 16[45]/s);
+    // An empty second page would be cut off and fall into the soup.
+    expect(received[0]).toMatch(/\/Count 1\b/);
     expect(received[1]).toBe('\x1bp\0\x19\xfa');
 });
 
@@ -113,6 +115,18 @@ it.skipIf(!CUPSD)('keeps a slip for a printer that the print server does not kno
     expect(await site.printers!.print('Bar', PAGE('Total 2,00'))).toBe('unknown');
     expect(waiting('1-Bar')).toHaveLength(1);
     expect(await site.printers!.unknown(['Bar', 'Kitchen'])).toEqual(['Bar']);
+});
+
+it.skipIf(!CUPSD)('prints what waits for a printer on the one that has replaced it', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    await switchOn();
+    spoolPage(site, '1-Old', 'TABLET', PAGE('1 x Tarta', 'a4'), { printer: 'Old' });
+    expect(await site.printers!.empty('1-Old')).toBe('unknown');
+    expect(await site.printers!.move('1-Old', '1-Kitchen', 'Kitchen')).toBe('printed');
+    expect([...waiting('1-Old'), ...waiting('1-Kitchen')]).toEqual([]);
+    await vi.waitFor(() => expect(received).toHaveLength(1), { timeout: 60_000 });
+    // The device that made it sends it once more.
+    expect(spoolPage(site, '1-Kitchen', 'TABLET', PAGE('1 x Tarta', 'a4'), { printer: 'Kitchen' })).toBe(false);
 });
 
 it.skipIf(!CUPSD)('keeps a slip while the print server is away, and prints it by itself afterwards', async () => {

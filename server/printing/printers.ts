@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, unlinkSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, unlinkSync } from 'node:fs';
 import type { DataFolder } from '../folder';
 import { DrawingBrowser } from './drawing-browser';
 import { PrintRefusal, PrintServer } from './ipp';
@@ -59,6 +59,29 @@ export class Printers {
         this._trays.set(tray, result);
         void result.then(() => this._trays.get(tray) === result && this._trays.delete(tray));
         return result;
+    }
+
+    /** A printer has been replaced: what still waits for the old one comes out of the new one. */
+    move(from: string, to: string, queue: string): Promise<Printed> {
+        const before = this._trays.get(from) ?? Promise.resolve();
+        return before.then(() => {
+            const path = (...names: string[]) => this._folder.path('spool', ...names);
+            mkdirSync(path(to), { recursive: true, mode: 0o700 });
+            const contentOf = (name: string) => name.split('-')[1];
+            // Its device may have sent it there by itself.
+            const known = new Set(readdirSync(path(to)).map(contentOf));
+            for (const name of this._jobs(from)) {
+                if (!known.has(contentOf(name))) {
+                    const job = JSON.parse(readFileSync(path(from, name), 'utf8')) as Job;
+                    // With its page, by which a slip is known that comes again.
+                    const page = name.replace(/job$/, 'html');
+                    this._folder.write('spool', [to, page], readFileSync(path(from, page)));
+                    this._folder.write('spool', [to, name], JSON.stringify({ ...job, queue }));
+                }
+                unlinkSync(path(from, name));
+            }
+            return this.empty(to);
+        });
     }
 
     openDrawer(queue: string): Promise<Printed> {

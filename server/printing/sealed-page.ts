@@ -34,7 +34,8 @@ export function sealed(page: string, notes: readonly string[], given?: Paper): s
     const inner = (given ?? paper).width - left - right;
     // Lines break as they did where the height was measured, or the end of a long page would be cut off.
     const zoom = given ? Math.min(1, inner / MEASURED_MM) : 1;
-    const height = given ? (given.height - top) / zoom : paper.height;
+    // A little shorter than the paper, or an empty second page follows.
+    const height = ((given ?? paper).height - 0.5 - top) / zoom;
     const size = `width:${inner / zoom}mm;height:${height}mm;zoom:${zoom};margin:${top}mm 0 0 ${left / zoom}mm`;
     return `<!DOCTYPE html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${POLICY}">
 <style>body{margin:0}p{font:12px sans-serif;margin:2px 8px;color:#666}iframe{border:0;display:block;${size}}</style>

@@ -15,7 +15,7 @@ const ROWS = [
     { mark: 'italic', size: 1.15, line: 1.25, left: 1.97, space: 4 },
     { mark: '', size: 1.15, line: 1.4, left: 1.97, space: 0 },
 ];
-/** The later lines of a dish stand in, below its name. */
+/** The later lines of a dish stand in, below its name; on narrow paper less, as the large letters are smaller there. */
 const HANGING = 1.67;
 /** The number of the order and its table, side by side where there is room; the date and the time. */
 const [LARGE, LARGE_LINE, TIME_LINE] = [2.3, 1.1, 1.92];
@@ -38,26 +38,28 @@ function linesOf(text: string, width: number, hanging: number): number {
     return lines;
 }
 
-/** In em, where so many fit into a line. */
-function headHeight(row: string, width: number): number {
+/** In em, where so many fit into a line and the large letters have this size. */
+function headHeight(row: string, width: number, large: number): number {
     const [order, place] = row.split('</td>').map(cell => textOf(cell).join(''));
-    const isBeside = widthOf(order) + widthOf(place) * LARGE < width;
-    return LARGE * LARGE_LINE * linesOf(place, width / LARGE, 0) + (isBeside ? 0 : 1.3 * 1.4);
+    const isBeside = widthOf(order) + widthOf(place) * large < width;
+    return large * LARGE_LINE * linesOf(place, width / large, 0) + (isBeside ? 0 : 1.3 * 1.4);
 }
 
 /** The height of a slip's page in millimetres. There is no screen here to measure it on. */
 export function slipHeight(markup: string, { font, margins = NO_MARGINS }: PageLook): number {
     const em = font ?? 12;
-    const paper = ((margins.width || 80) - margins.left - margins.right - BESIDE) * PIXELS_PER_MM;
+    const page = ((margins.width || 80) - margins.left - margins.right) * PIXELS_PER_MM;
+    const paper = page - BESIDE * PIXELS_PER_MM;
     const [head, ...rows] = markup.split('</tr>').slice(0, -1);
-    let height = AROUND + headHeight(head, paper / em) * em;
+    let height = AROUND + headHeight(head, paper / em, Math.min(LARGE, (page / em) * 0.19)) * em;
     for (const row of rows) {
         if (row.includes('colspan="6"')) {
             height += TIME_LINE * em;
             continue;
         }
         const { mark, size, line, left, space } = ROWS.find(({ mark }) => row.includes(mark))!;
-        const [width, hanging] = [paper / (em * size) - left, mark === 'ticket-item' ? HANGING : 0];
+        const width = paper / (em * size) - left;
+        const hanging = mark === 'ticket-item' ? Math.min(HANGING, (page / (em * size)) * 0.14) : 0;
         const lines = textOf(row).reduce((sum, text) => sum + linesOf(text, width, hanging), 0);
         height += lines * em * size * line + space;
     }

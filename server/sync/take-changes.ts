@@ -3,6 +3,7 @@ import type { Services } from '../answer';
 import { signOrders } from '../orders/document-signing';
 import { addUp, checkOrders } from '../orders/order-check';
 import { printWaiting } from '../orders/slips';
+import { followPrinters } from '../printing/print-service';
 import type { Caller } from '../rights/caller';
 import { applyChanges, type Applied } from './apply';
 import { portions } from './portions';
@@ -35,5 +36,6 @@ export async function takeChanges(
         news.undecided ||= applied.undecided;
     }
     if (news.echoes.some(({ change }) => change.table === 'RASPPI')) printWaiting(services);
+    followPrinters(news.echoes, services);
     return news;
 }

@@ -98,8 +98,7 @@ export const exportPdf: Handler = async ({ query, raw, site, from }) => {
     try {
         const page = raw.toString('utf8');
         const paper = `<style>@page{size:${width}mm ${height}mm;margin:0}</style>`;
-        // A little shorter than the paper, or an empty second page follows.
-        const whole = sealed(withPictures(page, site.folder), [], { width, height: height - 0.5 }) + paper;
+        const whole = sealed(withPictures(page, site.folder), [], { width, height }) + paper;
         const drawn = drawing.then(() => (undrawn.isReached(from) ? null : renderPdf(whole)));
         drawing = drawn.catch(() => undrawn.count(from));
         const pdf = await drawn.catch(error => (console.error('[PRINT] no browser could draw a receipt', error), null));

@@ -226,6 +226,14 @@ it('prints what was sent just before its venue was left', async () => {
     expect(told('cocina', 'Merluza')).toBe(1);
 });
 
+it('prints what was sent before anybody could print', async () => {
+    close();
+    await placed(sell('Merluza', 'KIT'));
+    open();
+    await quiet();
+    expect(told('cocina', 'Merluza')).toBe(1);
+});
+
 it.each(['while another venue is open', 'when a new page has opened another venue'])(
     'prints what was ordered without a network %s',
     async time => {

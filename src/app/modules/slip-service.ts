@@ -69,6 +69,8 @@ export class slipService implements OnDestroy {
                 if (event === 'OnStore' || event === 'OnCommit') this._tell(ticket, isauto, event === 'OnStore');
             });
             this._followed.add(followed);
+            // Somebody may have sent orders while the device was still fetching this code.
+            for (const ticket of place.tickets) if (ticket.Edits) this._tell(ticket, ticket.IsPaid, false);
         }
         void this._resume();
     }
