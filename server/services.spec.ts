@@ -312,6 +312,12 @@ describe('the catalogue', () => {
             return codes.at(-1);
         };
         expect(await send([...groups, { name: 'Rota', products: [{ name: 'x', price: 'gratis' }] }])).toBe(9);
+        const wrong = [
+            { name: ' ' },
+            { name: 'x', price: '-100' },
+            { name: 'x', categories: [{ name: 'y', type: 'ANY' }] },
+        ];
+        for (const product of wrong) expect(await send([{ name: 'Rota', products: [product] }])).toBe(9);
         expect(await send([{ name: 'Sin fin', products: Array(30_000).fill({ name: 'x' }) }])).toBe(9);
         expect(await send(groups)).toBe(0);
         await bar.owner.catchUp();
@@ -326,6 +332,12 @@ describe('the catalogue', () => {
         const top = bar.owner.all('PRODUCT').filter(({ name }) => /^(Pan|Vino|Pizzas|Pescados)$/.test(String(name)));
         top.sort((one, other) => Number(one.sort) - Number(other.sort));
         expect(top.map(({ name }) => name)).toEqual(['Pizzas', 'Pan', 'Pescados', 'Vino']);
+        const others = bar.owner
+            .all('PRODUCT')
+            .filter(
+                ({ status, parent, name }) => status !== 'DE' && parent === null && !top.some(row => row.name === name),
+            );
+        expect(Math.max(...others.map(({ sort }) => Number(sort)))).toBeLessThan(Number(top[0].sort));
         const fish = bar.owner.all('PRODUCT').find(({ name }) => name === 'Rodaballo');
         expect(fish).toMatchObject({ generic: '0', flags: '10011' });
     });

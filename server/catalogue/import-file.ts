@@ -44,6 +44,12 @@ function euros(value: unknown): string {
     return /^-?\d{1,9}$/.test(cents) ? (Number(cents) / 100).toFixed(2) : bad();
 }
 
+/** What nobody could find in a menu, or order, is not taken in. */
+const title = (value: unknown): string => words(value)?.trim() || bad();
+const charged = (value: unknown): string => (String(value ?? '').startsWith('-') ? bad() : euros(value));
+const kind = (value: unknown): string =>
+    value === 'SINGLE' || value === 'MULTIPLE' || value === 'FIXED' ? value : bad();
+
 const unpack = promisify<Uint8Array, AsyncUnzipOptions, Unzipped>(unzip);
 
 /** The groups of an exported catalogue; any other file is refused. */
@@ -74,10 +80,12 @@ export class CatalogueImport {
     async add(groups: readonly Entry[]): Promise<void> {
         // Between two products all groups have room, in the order of the file.
         const step = groups.length + 1;
+        const first = this._end;
         for (const [index, group] of groups.entries()) {
-            const parent = this._group(group, count(group.before) * step + index);
+            const parent = this._group(group, first + count(group.before) * step + index);
+            const start = parent === null ? first : 0;
             for (const [at, product] of list(group.products).entries()) {
-                this._product(product, parent, (at + 1) * step);
+                this._product(product, parent, start + (at + 1) * step);
                 // Each may bring a photo, which waits for the disk.
                 await pause();
             }
@@ -93,6 +101,12 @@ export class CatalogueImport {
     private _wholeProducts(): number {
         const next = this._rows.findIndex(({ table }, at) => at >= PORTION && table === 'PRODUCT');
         return next < 0 ? this._rows.length : next;
+    }
+
+    /** The first place behind all that the venue has at the top of its menu. */
+    private get _end(): number {
+        const top = this._store.find('PRODUCT', { place: this._place, parent: null });
+        return Math.max(-1, ...top.filter(({ status }) => status !== 'DE').map(({ sort }) => Number(sort))) + 1;
     }
 
     private _group(group: Entry, sort: number): string | null {
@@ -116,12 +130,13 @@ export class CatalogueImport {
     private _product(product: Entry, parent: string | null, sort: number): void {
         const objid = this._insert('PRODUCT', {
             ...this._looks(product),
+            name: title(product.name),
             status: 'AC',
             place: this._place,
             code: words(product.code),
             parent,
             sort,
-            price: euros(product.price),
+            price: charged(product.price),
             type: words(product.type) ?? 'BAR',
             isgroup: false,
             generic: product.generic === true,
@@ -140,7 +155,7 @@ export class CatalogueImport {
             const values = {
                 product: objid,
                 name: words(category.name),
-                type: words(category.type),
+                type: kind(category.type),
                 sort: index,
                 ...bounds,
             };
