@@ -23,6 +23,25 @@ export class ProductSorting {
         this._renumber([...joined.filter(({ IsGeneric, IsCatalog }) => !IsGeneric && !IsCatalog), product]);
     }
 
+    /**
+     * Somebody may have saved a moved product meanwhile, as a record of its own: that one takes the place, and the old one,
+     * which was kept here by its move, goes.
+     */
+    Follow(products: readonly Product[]): void {
+        for (const old of [...this._moved]) {
+            const isNewer = (other: Product) =>
+                other.IsPurchased && other.name === old.name && Number(other.objid) > Number(old.objid);
+            const next = old.ToUpdate && products.find(isNewer);
+            if (!next) continue;
+            const { sort, parent } = old;
+            old.ToUpdate = false;
+            const moved = old.IsValid ? old : next;
+            Object.assign(moved, { sort, parent });
+            this._moved.delete(old);
+            this._moved.add(moved);
+        }
+    }
+
     /** What was refused goes out with the next try. */
     async Commit(): Promise<void> {
         const moved = [...this._moved].filter(({ IsChanged }) => IsChanged);

@@ -111,6 +111,23 @@ it('says when a search finds nothing, and finds what was saved meanwhile', async
     expect([shown(), part('tabproducts-noproducts-warning')]).toEqual([['Wine'], null]);
 });
 
+it('what others save while it is sorted keeps the place that it was given, and stands there once', async () => {
+    const [a, b, c] = ['A', 'B', 'C'].map((name, at) => ({ id: String(11 + at), name, sort: at + 1 }));
+    const { screen, shown, sell, settle, data } = await open('1', a, b, c);
+    data.Apply({ table: 'PLACE', objid: '1', status: 'AC', user: '1', products: ['11', '12', '13', '14'] });
+    screen.Sorting = true;
+    await settle();
+    const moves = (screen as unknown as { moves: ProductSorting }).moves;
+    moves.Move(screen.Visible, 0, 2);
+    sell({ ...a, status: 'DE' }, 1);
+    sell({ ...a, id: '14' }, 1);
+    await settle();
+    expect(shown()).toEqual(['B', 'C', 'A']);
+    await moves.Commit();
+    const sent = data.committed.map(({ relation, entrynfo }) => `${relation.objid} ${entrynfo['sort']}`);
+    expect(sent.sort()).toEqual(['12 1', '13 2', '14 3']);
+});
+
 it('numbers what was moved from 1 on, and sends it again after a refusal', async () => {
     const { data, screen, get } = await open(
         '1',

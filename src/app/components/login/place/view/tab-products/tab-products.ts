@@ -103,6 +103,7 @@ export class TabProducts extends GroupScreen implements OnChanges {
     }
 
     private _refresh(): void {
+        this.moves.Follow(this.place.products);
         settleCatalogue(this.place);
         this._levels = null;
         // A group that was saved or removed meanwhile can't be stood in any longer.

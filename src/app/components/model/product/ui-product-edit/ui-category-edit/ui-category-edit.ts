@@ -149,8 +149,10 @@ export class UiCategoryEdit extends EditForm {
         return true;
     }
 
-    async OnCategoryCancel(): Promise<void> {
-        if (await this.MayClose()) this.onClose.emit(false);
+    /** Whoever cancels has said already that the changes can go. */
+    OnCategoryCancel(): void {
+        this.MarkUnchanged();
+        this.onClose.emit(false);
     }
 
     async OnCategoryRemove(): Promise<void> {
