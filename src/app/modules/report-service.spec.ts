@@ -125,6 +125,16 @@ it('adds up the sales of a long period from its parts', async () => {
     expect(DoRequest.mock.calls.map(([, { timestamp }]) => timestamp)).toEqual([0, 0, '5']);
 });
 
+it('shares a list of past tickets between screens until something has changed', async () => {
+    const day = [new Date(2026, 0, 1), new Date(2026, 0, 2)] as const;
+    const load = async () => (await reports.LoadCreatedTickets(place('1'), ...day))!.map(({ client }) => client);
+    DoRequest.mockResolvedValueOnce(list([ticket('10')]));
+    expect([await load(), await load()]).toEqual([[null], [null]]);
+    data.OnRefreshCompleted.next();
+    DoRequest.mockResolvedValueOnce(list([ticket('10', { client: 'Ríos' })]));
+    expect(await load()).toEqual(['Ríos']);
+});
+
 it('knows who took an order of long ago, whose session no device holds any more', async () => {
     data.Apply({ table: 'USER', objid: '4' });
     const session = { table: 'SESSION', objid: '30', user: '4', status: 'DE' };

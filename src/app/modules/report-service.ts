@@ -2,7 +2,7 @@ import { Injectable, OnDestroy, inject } from '@angular/core';
 import type { UpdateRow } from '@wire/records';
 import { REPORTED_TABLES } from '@wire/reports';
 import type { TableName } from '@wire/tables';
-import { Subject } from 'rxjs';
+import { Subject, Subscription } from 'rxjs';
 import { dataService } from './data-service';
 import { ServiceRequests } from './data/service-requests';
 import type { DataObject } from './model/data-object';
@@ -120,10 +120,16 @@ export class reportService implements OnDestroy {
     private _products: Grown<ProductSales> | null = null;
     private readonly _memo = new Map<string, Promise<Ticket[] | null>>();
     private readonly _accounts = new Map<string, readonly Ticket[]>();
-    private readonly _expiry = this._sync.OnExpired.subscribe(() => this._ResetReports());
+    private readonly _followed = new Subscription();
+
+    constructor() {
+        this._followed.add(this._sync.OnExpired.subscribe(() => this._ResetReports()));
+        // Something may have changed, here or elsewhere: what was loaded before is no longer shared.
+        this._followed.add(this._data.OnRefreshCompleted.subscribe(() => this._memo.clear()));
+    }
 
     ngOnDestroy(): void {
-        this._expiry.unsubscribe();
+        this._followed.unsubscribe();
     }
 
     get Period(): PeriodRecord | null {
@@ -223,7 +229,7 @@ export class reportService implements OnDestroy {
         return list?.of === of ? list : { of, timestamp: 0, entries: new Map() };
     }
 
-    /** Screens that open together ask once: a load is shared for ten seconds. Null when it failed. */
+    /** Screens that open together ask once: a load is shared for ten seconds, while nothing changes. Null when it failed. */
     private _LoadTickets(place: Place | null, ini: Date, end: Date, updated: boolean): Promise<Ticket[] | null> {
         if (!place) return Promise.resolve([]);
         const unit = (time: Date) => Math.floor(time.getTime() / MEMO_MS);
@@ -231,11 +237,12 @@ export class reportService implements OnDestroy {
         const known = this._memo.get(key);
         if (known) return known;
         const load = this._DoLoadTickets(place, ini, end, updated).then(tickets => {
-            if (!tickets) this._memo.delete(key);
+            if (!tickets) forget();
             return tickets;
         });
+        const forget = () => this._memo.get(key) === load && this._memo.delete(key);
         this._memo.set(key, load);
-        setTimeout(() => this._memo.get(key) === load && this._memo.delete(key), MEMO_MS);
+        setTimeout(forget, MEMO_MS);
         return load;
     }
 

@@ -35,7 +35,8 @@ export abstract class ReportScreen<Data> extends languageSupport implements OnCh
         super();
         // A request that began without a network may hang for long.
         this.Follow(this.view.OnOnline, () => this._Restart());
-        this.Follow(this._reports.OnPeriodChanged, () => this._OnPeriod());
+        // The chooser may send its first one before this report has its venue.
+        this.Follow(this._reports.OnPeriodChanged, () => this.active && this._OnPeriod());
     }
 
     get IsOnline(): boolean {
