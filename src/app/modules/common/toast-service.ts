@@ -31,6 +31,12 @@ export class toastService {
         else this._wait = this._open(message);
     }
 
+    /** How much is done of what people wait for, from 0 to 1. */
+    ShowProgress(part: number): void {
+        const message = `${this._lang.tr('@loading_wait')} ${Math.floor(part * 100)}%`;
+        this._wait?.then(overlay => (overlay.message = message)).catch(failed);
+    }
+
     HideWait(): void {
         this._hiding ??= setTimeout(() => this._close(), 500);
     }

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { PrintRow } from '../ui-print-host/print-row';
 import type { SheetColumn } from '../ui-sheet/sheet-column';
 
 /** The rows of a sheet on paper: all of them, each in one line. */
@@ -12,15 +13,16 @@ import type { SheetColumn } from '../ui-sheet/sheet-column';
                     <th [class]="look(column)">{{ tr(column.title) }}</th>
                 }
             </tr>
-            @for (row of rows; track row) {
-                <tr>
-                    @for (column of columns; track column.field) {
-                        <td [class]="look(column)">{{ column.text(row) }}</td>
-                    }
-                </tr>
-            }
+            <tr *printRow="let row of rows">
+                @for (column of columns; track column.field) {
+                    <td [class]="look(column)">{{ column.text(row) }}</td>
+                }
+            </tr>
         </table>
     `,
+    // The page itself is laid out in the frame that is printed.
+    styles: ':host { display: block; content-visibility: hidden; }',
+    imports: [PrintRow],
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PrintTable<Row> extends languageSupport {

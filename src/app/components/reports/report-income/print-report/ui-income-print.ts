@@ -5,14 +5,16 @@ import { UiChart } from '../../../common/ui-chart/ui-chart';
 import { timeText } from '../../../common/date-texts';
 import { printedMoney } from '../../../common/money-texts';
 import { originText, statusText } from '../../common/ticket-texts';
+import { PrintRow } from '../../common/ui-print-host/print-row';
 import type { IncomeReport } from '../income-report';
 
 /** The income report on paper, with every ticket of the period. */
 @Component({
     selector: 'print-income-report',
-    imports: [UiChart],
+    imports: [PrintRow, UiChart],
     templateUrl: './ui-income-print.html',
-    styles: '.grid { display: grid; grid-template-columns: 50% 50%; }',
+    // The list is laid out in the frame that is printed.
+    styles: '.grid { display: grid; grid-template-columns: 50% 50%; } .tickets { content-visibility: hidden; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiIncomePrint extends languageSupport {
