@@ -1,3 +1,4 @@
+import { TicketFlags } from '@wire/flags';
 import type { TableName } from '@wire/tables';
 import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
@@ -36,6 +37,12 @@ async function open(fields: object) {
 it.each<[string, object, string | null, string]>([
     ['not paid', { status: 'AC' }, null, 'Imprimir ticket'],
     ['paid in cash', IN_CASH, 'Emitir factura', 'Imprimir ticket'],
+    [
+        'paid and cancelled',
+        { ...IN_CASH, status: 'CC', flags: TicketFlags.with(null, { TicketPaid: true }) },
+        null,
+        'Imprimir ticket',
+    ],
     ['paid with an invoice', { ...IN_CASH, invoice: ['5'] }, 'Modificar factura', 'Imprimir factura'],
     ['settled with an account', SETTLED, 'Ver factura de cliente', 'Imprimir ticket'],
     ['settled with an invoice of its own', { ...SETTLED, invoice: ['5'] }, null, 'Imprimir factura'],

@@ -42,8 +42,11 @@ export class UiTicketModal extends DialogScreen {
         return this.ticket.account !== null && !this.ticket.invoice;
     }
 
+    /** Nothing is left of a cancelled order that an invoice could be written for. */
     get HasOptions(): boolean {
-        return !this.OnInvoice() && this.ticket.IsPaid && (this.CanViewInvoice || this.CanEditInvoice);
+        const { IsPaid, IsCancelled, ToCancel } = this.ticket;
+        if (this.OnInvoice() || !IsPaid || IsCancelled || ToCancel) return false;
+        return this.CanViewInvoice || this.CanEditInvoice;
     }
 
     protected EditInvoice(): void {
