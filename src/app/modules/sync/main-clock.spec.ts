@@ -28,6 +28,14 @@ it('keeps the time, whatever bulk work does to the refresh tick', () => {
     expect(ticks).toEqual({ refresh: 60 + 240, second: 60, ten: 6, minute: 1 });
 });
 
+it('a device that wakes hears of the new minute at once', () => {
+    vi.setSystemTime(Date.now() + 3 * 3_600_000);
+    vi.advanceTimersByTime(250);
+    expect(ticks).toEqual({ refresh: 1, second: 1, ten: 1, minute: 1 });
+    vi.advanceTimersByTime(59_000);
+    expect(ticks.minute).toBe(1);
+});
+
 it('refreshes once when the last source lets go, and not for one that held nothing', () => {
     clock.ClockEnable('queue', false);
     clock.ClockEnable('queue', false);

@@ -13,7 +13,12 @@ export class MainClock {
     private readonly _minute = new Subject<void>();
     private readonly _disabled = new Set<string>();
     private readonly _timer = setInterval(() => this._tick(), TICK_MS);
-    private _ticks = 0;
+    /** When each of the slower ticks came last. A device that slept has missed some: the next one comes when it wakes. */
+    private readonly _slower = [
+        { length: 1_000, tick: this._second, last: Date.now() },
+        { length: 10_000, tick: this._tenSeconds, last: Date.now() },
+        { length: 60_000, tick: this._minute, last: Date.now() },
+    ];
 
     readonly OnRefreshTick: Observable<void> = this._refresh;
     readonly OnOneSecondTick: Observable<void> = this._second;
@@ -35,10 +40,13 @@ export class MainClock {
     }
 
     private _tick(): void {
-        this._ticks++;
-        if (this._ticks % 4 === 0) this._second.next();
-        if (this._ticks % 40 === 0) this._tenSeconds.next();
-        if (this._ticks % 240 === 0) this._minute.next();
+        const now = Date.now();
+        for (const slow of this._slower) {
+            // A timer is never quite punctual, and people set the clock.
+            if (Math.abs(now - slow.last) < slow.length - TICK_MS / 2) continue;
+            slow.last = now;
+            slow.tick.next();
+        }
         if (this.Enable) this._refresh.next();
     }
 }
