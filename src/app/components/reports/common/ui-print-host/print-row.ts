@@ -1,7 +1,7 @@
 import { Directive, Input, OnInit, TemplateRef, ViewContainerRef, inject } from '@angular/core';
 import { UiPrintHost } from './ui-print-host';
 
-/** Repeats a row of a printed table as `@for` does, but in steps: those of a busy quarter would hold up the page. */
+/** Repeats a row of a printed table but in steps: those of a busy quarter would hold up the page. */
 @Directive({ selector: '[printRow]' })
 export class PrintRow<Row> implements OnInit {
     @Input({ required: true }) printRowOf!: readonly Row[];
@@ -10,7 +10,7 @@ export class PrintRow<Row> implements OnInit {
     private readonly _container = inject(ViewContainerRef);
     private readonly _host = inject(UiPrintHost, { optional: true });
 
-    static ngTemplateContextGuard<Row>(_row: PrintRow<Row>, context: unknown): context is { $implicit: Row } {
+    static ngTemplateContextGuard<Row>(_row: PrintRow<Row>, _context: unknown): _context is { $implicit: Row } {
         return true;
     }
 
