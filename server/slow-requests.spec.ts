@@ -1,6 +1,7 @@
 import type { ChangeRecord } from '@wire/records';
 import { strToU8, zipSync } from 'fflate';
 import { randomBytes } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -205,15 +206,22 @@ it.each(endless)('%s take next to no memory', async (_name, made) => {
     for (const line of lines) line.destroy();
 });
 
+/** How long this test and the server have waited for other programs of the machine, in milliseconds. */
+function delayed(): number {
+    const { pid } = server.process;
+    const files = [`/proc/${pid}/task/${pid}/schedstat`, '/proc/thread-self/schedstat'];
+    return files.reduce((sum, file) => sum + Number(readFileSync(file, 'utf8').split(' ')[1]) / 1e6, 0);
+}
+
 /** Does something while a second client asks on, which always has to be answered soon. */
 async function heard<T>(work: () => Promise<T>): Promise<T> {
     let isOpen = true;
     const done = work().finally(() => (isOpen = false));
     let longest = 0;
     while (isOpen) {
-        const asked = performance.now();
+        const asked = performance.now() - delayed();
         await bar.waiter.device.ask('base/online.php');
-        longest = Math.max(longest, performance.now() - asked);
+        longest = Math.max(longest, performance.now() - delayed() - asked);
     }
     if (process.env['LOUD']) console.log(Math.round(longest));
     expect(longest).toBeLessThan(1000);

@@ -35,10 +35,13 @@ export class Limit {
         this.count(name);
     }
 
-    /** Counts an attempt, or something larger, and says whether it still counts. */
+    /** Counts an attempt, or something larger, when there is room for it. */
     allows(name: string, amount = 1): boolean {
+        const entry = this._counts.get(name);
+        const used = entry && entry.until > Date.now() ? entry.count : 0;
+        if (used + amount > this._most) return false;
         this.count(name, amount);
-        return this._counts.get(name)!.count <= this._most;
+        return true;
     }
 
     forget(name: string): void {

@@ -1,9 +1,11 @@
 import { ProductFlags, UnitEvents } from '@wire/flags';
-import { LONGEST_TEXT } from '@wire/records';
-import { HOME } from '../store/family';
+import type { TableName } from '@wire/tables';
+import { mayAddClient, mayCall } from '../orders/order-limit';
+import { HOME, LISTED_BY } from '../store/family';
 import { isOrdered } from '../store/new-units';
 import type { Row, Store } from '../store/store';
 import type { Caller } from './caller';
+import { isTooLong } from './share';
 import { isOver, isOwn, marks, ticketMay } from './visitor-ticket';
 import type { Fields, Proposal } from './writing';
 
@@ -18,7 +20,7 @@ const ORDERED = ['PP'] as const;
 /** What guests and customers may write: their own orders until they are paid, and calls to the waiter. */
 export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fields | null {
     const { table, before, values, venue } = proposal;
-    if (Object.values(values).some(text => (text?.length ?? 0) > LONGEST_TEXT)) return null;
+    if (isTooLong(values)) return null;
     // A kitchen cooks for nobody who gave an address that may not exist.
     if (!caller.qrcode && store.get('USER', caller.user)?.status !== 'AC') return null;
     // A guest's device sends its table only to show that somebody sits there.
@@ -26,15 +28,21 @@ export function visitorMay(caller: Caller, proposal: Proposal, store: Store): Fi
     if (table === 'TICKET') return ticketMay(caller, proposal, store);
     if (table === 'ASKWAITER') return askMay(caller, proposal, store);
     if (table === 'INVOICEBUSINESS') {
-        return !before || store.makerOf(table, before.objid) === caller.session ? { ...values, place: venue } : null;
+        const isOwn = before ? store.makerOf(table, before.objid) === caller.session : mayAddClient(caller);
+        return isOwn ? { ...values, place: venue } : null;
     }
     if (!PARTS.includes(table)) return null;
     const ticket = ticketOf(proposal, store);
-    if (!ticket || isOver(ticket)) return null;
+    if (!ticket || isOver(ticket) || (!before && isFull(ticket, table))) return null;
     if (isOwn(caller, ticket, store)) return staying(proposal, partMay(caller, proposal, ticket, store));
     if (!caller.qrcode || ticket.qrcode !== caller.qrcode) return null;
     if (table === 'TICKETINVOICE') return staying(proposal, values);
     return table === 'TICKETPRODUCT' && before ? marks(UnitEvents, before, values, ORDERED) : null;
+}
+
+function isFull(ticket: Row, table: TableName): boolean {
+    const lists = LISTED_BY.get(table)!.filter(({ parent }) => parent === 'TICKET');
+    return lists.some(({ list }) => (ticket[list] as string[]).length >= MOST_UNITS);
 }
 
 /** A part stays on its ticket: on another one, somebody else would pay for it. */
@@ -49,7 +57,6 @@ function partMay(caller: Caller, { table, before, values }: Proposal, ticket: Ro
         case 'TICKETPRODUCT': {
             // What has been ordered stays ordered.
             if (before && isOrdered(store, before.objid)) return marks(UnitEvents, before, values, ORDERED);
-            if (!before && (ticket.products as string[]).length >= MOST_UNITS) return null;
             const { price: _p, charge: _c, fixed: _f, market: _m, offer: _o, ...chosen } = values;
             const status = values.status && { status: values.status === 'DE' ? 'DE' : 'AC' };
             const order: Fields = { ...chosen, ...status, ...marks(UnitEvents, before, values, CHOSEN) };
@@ -120,5 +127,5 @@ function askMay(caller: Caller, { before, values }: Proposal, store: Store): Fie
     // Each request stands for the whole ticket: with two of them staff would ask for its price twice.
     const open = ticket ? store.find('ASKWAITER', { ticket: ticket.objid, status: 'AC' }) : [];
     if (values.status === 'AC' && open.some(({ reason }) => reason && reason !== 'REFUND')) return null;
-    return { ...values, session: caller.session, qrcode: caller.qrcode };
+    return mayCall(caller) ? { ...values, session: caller.session, qrcode: caller.qrcode } : null;
 }

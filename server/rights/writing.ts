@@ -2,6 +2,7 @@ import type { TableName } from '@wire/tables';
 import { takesDeliveries } from '../option';
 import type { Row, Store } from '../store/store';
 import type { Caller } from './caller';
+import { isTooLong } from './share';
 import { visitorMay } from './visitor';
 
 export type Fields = Readonly<Record<string, string | null>>;
@@ -15,6 +16,9 @@ export interface Proposal {
     /** The venue of the row; null for rows that belong to people. */
     readonly venue: string | null;
 }
+
+/** Of one owner. */
+const MOST_VENUES = 100;
 
 /** What waiters write freely: tickets with all that belongs to them, the till, calls and the clients of invoices. */
 const TILL: ReadonlySet<TableName> = new Set([
@@ -37,6 +41,8 @@ const TILL: ReadonlySet<TableName> = new Set([
 /** The values that the caller may write, or null when the caller may not write the row at all. */
 export function permitted(caller: Caller, proposal: Proposal, store: Store): Fields | null {
     const { table, before, values, venue } = proposal;
+    const isPersonal = table === 'USER' || table === 'ADDRESS' || table === 'USERADDRESS';
+    if (isPersonal && isTooLong(values)) return null;
     switch (table) {
         case 'USER':
             return userMay(caller, proposal, store);
@@ -47,7 +53,9 @@ export function permitted(caller: Caller, proposal: Proposal, store: Store): Fie
         case 'PLACE':
             if (before)
                 return caller.roleAt(before.objid) === 'owner' ? { ...values, user: before.user as string } : null;
-            return isActive(caller, store) ? { ...values, user: caller.user } : null;
+            if (!isActive(caller, store) || store.find('PLACE', { user: caller.user }).length >= MOST_VENUES)
+                return null;
+            return { ...values, user: caller.user };
     }
     if (!venue) return null;
     const role = caller.roleAt(venue);

@@ -54,3 +54,18 @@ it('keeps in mind that a guest has added to an order while that was signed', () 
     expect(unchecked(store)).toEqual(['1']);
     store.close();
 });
+
+it('tells of a changed address only the venues that hold it', () => {
+    const store = new Store(join(folder, 'zentabo.sqlite'));
+    const { objid: address } = store.insert('ADDRESS', { formatted: 'Calle 1' });
+    const { objid: place } = store.insert('PLACE', { name: 'Bar', address });
+    const told: unknown[] = [];
+    store.onChange(({ venues, shared }) => told.push([[...venues], shared]));
+    store.insert('ADDRESS', { formatted: 'Calle 2' });
+    store.update('ADDRESS', address, { formatted: 'Calle 3' });
+    expect(told).toEqual([
+        [[], false],
+        [[place], false],
+    ]);
+    store.close();
+});

@@ -58,6 +58,7 @@ export class Store {
     private readonly _given = new Map<TableName, number>();
     private _venues = new Set<string>();
     private _shared = false;
+    private _isChanged = false;
     /** What has still to be written into the lists of each parent, and the parents in the order of that. */
     private readonly _parents = new Map<string, Parent>();
     private readonly _moved: string[] = [];
@@ -186,6 +187,7 @@ export class Store {
         this._stamp = Math.max(now(), this._answered + 1, this._highest);
         this._venues = new Set();
         this._shared = false;
+        this._isChanged = false;
         const result = this.db
             .transaction(() => {
                 try {
@@ -199,7 +201,7 @@ export class Store {
             })
             .immediate();
         const change = { venues: this._venues, shared: this._shared };
-        if (change.venues.size > 0 || change.shared) {
+        if (this._isChanged) {
             this._highest = this._stamp;
             for (const listener of this._listeners) listener(change);
         }
@@ -345,8 +347,27 @@ export class Store {
         if (venue && row.series) noteNumber(this, venue, row);
         // Nobody sees a ticket that is only reserved, so nobody is woken for it.
         if (row.table === 'TICKET' && row.status === 'PA') return;
-        if (venue) this._venues.add(String(venue));
-        else this._shared = true;
+        this._isChanged = true;
+        const venues = venue ? [venue] : this._venuesOf(row);
+        for (const id of venues ?? []) this._venues.add(String(id));
+        if (!venues) this._shared = true;
+    }
+
+    /** The venues that hold an address or somebody who works there: the others need not hear of it. */
+    private _venuesOf(row: Row): number[] | null {
+        const user = row.table === 'USER' ? row.objid : row.user;
+        const [sql, id] =
+            row.table === 'ADDRESS'
+                ? [
+                      `SELECT objid FROM PLACE WHERE address = @id UNION SELECT objid FROM PLACE WHERE fiscal = @id`,
+                      row.objid,
+                  ]
+                : [`SELECT objid FROM PLACE WHERE user = @id UNION SELECT place FROM STAFF WHERE user = @id`, user];
+        return id
+            ? (this.sql(sql)
+                  .pluck()
+                  .all({ id: Number(id) }) as number[])
+            : null;
     }
 
     /** Brings the lists of the parents up to date. A child joins a device's list only with its parent's row. */

@@ -10,6 +10,7 @@ import { forgetTold } from '../orders/new-orders';
 import { Payments } from '../orders/payments';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
+import { hasRoom } from '../rights/share';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
 import { homeOf } from '../store/family';
 import { addRefused } from '../store/refused-orders';
@@ -182,6 +183,9 @@ function apply(change: Change, found: Row | null, work: Work): Outcome {
     const allowed = permitted(caller, proposal, store);
     if (!allowed) throw new NoRight(before ? 'not allowed to change it' : 'not allowed to add it', venue);
     if (!isSound({ ...proposal, values: allowed }, caller, store)) throw new BadValue('names rows of others');
+    const files = uploads.map(({ content }) => content.length);
+    if (typeof change.entry.b64 === 'string') files.push(change.entry.b64.length);
+    if (!hasRoom(caller, before, allowed, files)) throw new BadValue('too much from one sender');
     for (const upload of uploads) keepUpload(site.folder, upload);
 
     const values = rules.prepare(keepFinal(before, allowed), before, change, work);
