@@ -56,7 +56,8 @@ export class slipService implements OnDestroy {
 
     constructor() {
         const isOnline = merge(this._view.OnOnline, this._data.Clock.OnOneMinuteTick.pipe(map(() => true)));
-        this._followed.add(isOnline.pipe(filter(Boolean)).subscribe(() => void this._resume()));
+        const again = isOnline.pipe(filter(online => online && this._view.IsOnline));
+        this._followed.add(again.subscribe(() => void this._resume()));
         this._followed.add(this._sync.OnIdentity.subscribe(row => this._identify(row)));
     }
 
