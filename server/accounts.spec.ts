@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { passwordCode } from './accounts/passwords';
 import { mailTo as mailOf } from './testing/mails';
 import { PASSWORD, serve, type TestServer } from './testing/serve';
-import { follow, insert, openVenue, update } from './testing/venue';
+import { follow, insert, openVenue, sitDown, update } from './testing/venue';
 
 let server: TestServer;
 beforeAll(async () => void (server = await serve()));
@@ -157,6 +157,25 @@ it('stops who tries many passwords, and still lets others in', async () => {
     for (let count = 0; count < 20; count++) await device.login(username, `guess ${count}`);
     expect((await device.login(username, 'right')).errorcode).toBe(2);
     expect((await device.login('waiter@zentabo.example')).errorcode).toBe(0);
+});
+
+it('lets in who is right, however often others on the same line were wrong', async () => {
+    const own = await serve();
+    const { owner, tables } = await openVenue(own);
+    const stranger = own.device('BROWSER-stranger');
+    const username = 'owner@zentabo.example';
+    const wrong = Array.from({ length: 310 }, (_, count) => [
+        stranger.login(count < 50 ? username : `${count}@zentabo.example`, 'guess'),
+        stranger.ask('login/stored.php', { username, session: `${count}` }),
+        stranger.ask('guest/access.php', {}, { auth: 'x'.repeat(24), table: tables[0].objid }),
+    ]);
+    await Promise.all(wrong.flat());
+    const { device } = owner;
+    const { errorcode } = await device.ask('login/stored.php', { username });
+    const guest = await sitDown(own, tables[0]);
+    expect([errorcode, guest.last.errorcode, (await device.login()).errorcode]).toEqual([0, 0, 0]);
+    expect((await stranger.login()).errorcode).toBe(2);
+    await own.close();
 });
 
 it('tells people apart who come through a web server in front of this one', async () => {

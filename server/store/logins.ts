@@ -88,6 +88,12 @@ export class Logins {
         return this._store.sql(sql).pluck().all(Number(session)).map(String);
     }
 
+    /** Whether somebody has used this account on the device before. */
+    knows(email: string, device: string): boolean {
+        const sql = `SELECT 1 FROM session_key JOIN account USING (user) WHERE email = ? AND device = ? LIMIT 1`;
+        return device !== '' && this._store.sql(sql).get(email, device) !== undefined;
+    }
+
     /** The account of this login name, in whatever letters it is written. */
     account(email: string): Account | null {
         return this._account(`SELECT * FROM account WHERE email = ?`, email);

@@ -6,7 +6,6 @@ import { id, record, text } from '../../input';
 import { readerOf, type Target } from '../../rights/reading';
 import { answerWith } from '../../sync/answer-text';
 
-const attempts = new Limit(200, 600);
 /** Every device of the staff hears of each session. More people than this don't sit down at a table from one network. */
 const arrivals = new Limit(40, 600);
 
@@ -15,13 +14,12 @@ export const access: Handler = call => {
     const { json, query, from, store, sessions } = call;
     const body = record(json());
     const auth = Buffer.from(text(body.auth));
-    attempts.check(from);
     const table = store.get('QRCODE', id(body.table));
     const code = Buffer.from((table?.authorization as string | null) ?? '');
     const venue = store.get('PLACE', table?.place as string);
     const isOpen = table && table.status !== 'DE' && venue?.status === 'AC';
+    // Nobody can guess a code, and those who try share their line with the other guests.
     if (!isOpen || code.length !== auth.length || !timingSafeEqual(code, auth)) {
-        attempts.count(from);
         throw new Refusal(ErrorCode.NotAuthorized);
     }
     arrivals.take(`${from} ${table.objid}`);

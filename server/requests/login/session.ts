@@ -6,29 +6,27 @@ import { record, text } from '../../input';
 export const login: Handler = async ({ json, query, from, sessions, accounts }) => {
     const body = record(json());
     const [username, password] = [text(body.username), text(body.password)];
-    // Someone who guesses is stopped, without locking the account for its owner on another device.
-    const guess = `${from} ${username.toLowerCase()}`;
-    accounts.guesses.take(from);
+    const { device = '' } = query;
+    // Someone who guesses is stopped, but not those who share the line, on the devices on which they have been before.
+    const isKnown = sessions.logins.knows(username, device);
+    const guess = `${from} ${isKnown ? device : ''} ${username.toLowerCase()}`;
+    if (!isKnown) accounts.guesses.take(from);
     accounts.attempts.take(guess);
     const user = await accounts.check(username, password);
     if (!user) throw new Refusal(ErrorCode.NotAuthorized);
     accounts.attempts.forget(guess);
     // The other guesses from there still count: whoever guesses may have an account as well.
-    accounts.guesses.pardon(from);
-    return { session: sessions.open(query.device ?? '', { user }) };
+    if (!isKnown) accounts.guesses.pardon(from);
+    return { session: sessions.open(device, { user }) };
 };
 
-/** Opens a new session for a device that has kept its last one. */
-export const stored: Handler = ({ query, from, sessions, accounts }) => {
-    accounts.attempts.check(`stored ${from}`);
+/** Opens a new session for a device that has kept its last one. Nobody can guess that, so nobody has to be stopped. */
+export const stored: Handler = ({ query, sessions }) => {
     const old = sessions.remembers(query.session ?? '');
     const account = old?.user ? sessions.logins.accountOf(old.user) : null;
     const matches =
         account?.email.toLowerCase() === query.username?.toLowerCase() && old?.device === (query.device ?? '');
-    if (!account || !matches) {
-        accounts.attempts.count(`stored ${from}`);
-        throw new Refusal(ErrorCode.Expired);
-    }
+    if (!account || !matches) throw new Refusal(ErrorCode.Expired);
     return { session: sessions.open(old!.device, { user: account.user }) };
 };
 

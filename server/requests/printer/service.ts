@@ -89,18 +89,19 @@ const MOST_WAITING = 8;
 const undrawn = new Limit(3, 600);
 
 /** Makes a PDF of a receipt. Guests ask without a session, so the page is drawn where it can reach nothing. */
-export const exportPdf: Handler = async ({ query, raw, site, from }) => {
+export const exportPdf: Handler = async ({ query, raw, site, from, caller }) => {
     const [width, height] = [Number(query.width ?? 80), Number(query.height)];
     const isSized = width >= 20 && width <= 500 && height > 0 && height <= 5000;
     if (!isSized || raw.length === 0 || raw.length > LARGEST_RECEIPT) return new Raw('text/plain', '', 400);
     if (waiting >= MOST_WAITING) return new Raw('text/plain', '', 503);
+    const sender = caller?.session ?? from;
     waiting++;
     try {
         const page = raw.toString('utf8');
         const paper = `<style>@page{size:${width}mm ${height}mm;margin:0}</style>`;
         const whole = sealed(withPictures(page, site.folder), [], { width, height }) + paper;
-        const drawn = drawing.then(() => (undrawn.isReached(from) ? null : renderPdf(whole)));
-        drawing = drawn.catch(() => undrawn.count(from));
+        const drawn = drawing.then(() => (undrawn.isReached(sender) ? null : renderPdf(whole)));
+        drawing = drawn.catch(() => undrawn.count(sender));
         const pdf = await drawn.catch(error => (console.error('[PRINT] no browser could draw a receipt', error), null));
         return new Raw('application/pdf', pdf ?? (await textPdf(page, width, height)));
     } finally {
