@@ -16,7 +16,7 @@ const copies = () => readdirSync(join(dataDir, 'backups'));
 
 it('copies the database once each night, and keeps the last copies', async () => {
     const store = new Store(join(dataDir, 'zentabo.sqlite'));
-    const backups = new Backups(dataDir, store.db, 2);
+    const backups = new Backups(dataDir, store, 2);
     for (const [day, hour] of [
         [1, 5],
         [2, 3],
@@ -40,7 +40,7 @@ it('restores a copy that was put into the data folder, and keeps the former data
         return (await device.ask('login/register.php', {}, account)).errorcode;
     };
     const store = new Store(join(dataDir, 'zentabo.sqlite'));
-    const backups = new Backups(dataDir, store.db, 1);
+    const backups = new Backups(dataDir, store, 1);
     backups.look(new Date(2027, 0, 1, 5));
     await backups.close();
     store.close();

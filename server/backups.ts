@@ -1,6 +1,6 @@
-import type { Database } from 'better-sqlite3';
 import { chmodSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Store } from './store/store';
 
 const MINUTE = 60_000;
 /** When the last guests have left. */
@@ -19,7 +19,7 @@ export class Backups {
 
     constructor(
         dataDir: string,
-        private readonly _db: Database,
+        private readonly _store: Pick<Store, 'db' | 'mark'>,
         private readonly _kept: number,
     ) {
         this._folder = join(dataDir, 'backups');
@@ -44,7 +44,9 @@ export class Backups {
         mkdirSync(this._folder, { recursive: true, mode: 0o700 });
         const part = join(this._folder, 'unfinished');
         rmSync(part, { force: true });
-        await this._db.backup(part);
+        await this._store.db.backup(part);
+        // The copy keeps the mark of before, by which it is known when it comes back.
+        this._store.mark();
         chmodSync(part, 0o600);
         renameSync(part, join(this._folder, name));
         const copies = readdirSync(this._folder).filter(file => NAME.test(file));

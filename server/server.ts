@@ -111,7 +111,7 @@ export async function startServer(settings: Settings): Promise<Server> {
     for (const venue of venuesToSign(store)) signOrders(venue, services);
     const endHousekeeping = keepHouse(sessions);
     const postman = new Postman(site);
-    const backups = settings.backups ? new Backups(settings.dataDir, store.db, settings.backups) : null;
+    const backups = settings.backups ? new Backups(settings.dataDir, store, settings.backups) : null;
     const endPrinting = keepPrinting(services);
     return {
         url: site.url,

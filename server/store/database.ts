@@ -1,6 +1,6 @@
 import SQLite, { type Database } from 'better-sqlite3';
-import { chmodSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { chmodSync, readdirSync, statSync, unlinkSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { StartFault } from '../start-fault';
 
 /** How long a server that is being stopped may still take. */
@@ -42,4 +42,20 @@ export function fileMark(path: string): string {
     const { ino, birthtimeMs, ctimeMs } = statSync(path);
     // Where the system keeps no time of birth it gives that of the last change.
     return birthtimeMs < ctimeMs ? `${ino} ${birthtimeMs}` : String(ino);
+}
+
+const MARK = '.mark-';
+
+/** The marks in the names of the files beside a database. */
+export function marksBeside(path: string): string[] {
+    const start = basename(path) + MARK;
+    const names = readdirSync(dirname(path)).filter(name => name.startsWith(start));
+    return names.map(name => name.slice(start.length));
+}
+
+/** Puts a mark beside a database in place of the former ones. */
+export function markBeside(path: string, mark: string): void {
+    const former = marksBeside(path);
+    writeFileSync(path + MARK + mark, '', { mode: 0o600 });
+    for (const old of former) unlinkSync(path + MARK + old);
 }

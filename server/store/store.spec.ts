@@ -25,7 +25,10 @@ it('gives the first change after a crash a later stamp than any answer had, howe
     after.close();
 });
 
-it('tells the devices to load anew when a backup has taken the place of the database, and gives no id twice', () => {
+it.each([
+    ['taken the place of', renameSync],
+    ['been copied over', copyFileSync],
+])('tells the devices to load anew when a backup has %s the database, and gives no id twice', (_how, restore) => {
     const path = join(folder, 'zentabo.sqlite');
     const open = () => {
         const store = new Store(path);
@@ -38,7 +41,7 @@ it('tells the devices to load anew when a backup has taken the place of the data
     copyFileSync(path, `${path}.backup`);
     const second = open();
     expect(second).toEqual({ founded: first.founded, id: first.id + 1 });
-    renameSync(`${path}.backup`, path);
+    restore(`${path}.backup`, path);
     const restored = open();
     expect(restored.founded).not.toBe(first.founded);
     expect(restored.id).toBeGreaterThan(second.id);

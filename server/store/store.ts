@@ -1,7 +1,7 @@
 import { TABLES, TABLE_NAMES, type TableName } from '@wire/tables';
 import type { Database, Statement } from 'better-sqlite3';
-import { randomInt } from 'node:crypto';
-import { fileMark, openDatabase } from './database';
+import { randomBytes, randomInt } from 'node:crypto';
+import { fileMark, markBeside, marksBeside, openDatabase } from './database';
 import { HOME, homeOf, LISTED_BY, LONG_LISTS, TICKET_FAMILY, type Belonging } from './family';
 import { noteNumber } from './numbers';
 import { grown, type PlantedRow } from './planting';
@@ -63,13 +63,13 @@ export class Store {
     private readonly _parents = new Map<string, Parent>();
     private readonly _moved: string[] = [];
 
-    constructor(path: string) {
-        this.db = openDatabase(path);
+    constructor(private readonly _path: string) {
+        this.db = openDatabase(_path);
         migrate(this.db);
         this._highest = (this._meta('stamp') as number | undefined) ?? 0;
         // Devices may have heard of all that is stored, and ask only for what comes after it.
         this._answered = this._highest;
-        this._notice(fileMark(path));
+        this._notice();
         this._floor = (this._meta('floor') as number | undefined) ?? 0;
     }
 
@@ -82,15 +82,34 @@ export class Store {
      * A restored backup begins anew, and far above its ids: devices may still send changes of later rows, which would
      * fall on somebody else's.
      */
-    private _notice(file: string): void {
-        const known = this._meta('file');
-        if (known === file) return;
+    private _notice(): void {
+        const [file, known] = [fileMark(this._path), this._meta('file')];
+        const marks = marksBeside(this._path);
+        const own = [this._meta('mark'), this._meta('former')];
+        const fits = marks.every(mark => own.includes(mark)) && (marks.length > 0 || !own[0]);
+        if (known !== file || !fits) {
+            this.write(() => {
+                const counted = TABLE_NAMES.filter(table => table !== 'QRCODE');
+                if (known) this._setMeta('floor', Math.max(...counted.map(table => this._lastId(table))) + BEYOND);
+                this._setMeta('file', file);
+                this._setMeta('founded', new Date().toISOString());
+            });
+        }
+        this.mark();
+    }
+
+    /**
+     * Writes a new mark into the database and beside it. A backup that is copied over this file is the same one to the
+     * system, but brings an older mark.
+     */
+    mark(): void {
+        const mark = randomBytes(8).toString('hex');
         this.write(() => {
-            const counted = TABLE_NAMES.filter(table => table !== 'QRCODE');
-            if (known) this._setMeta('floor', Math.max(...counted.map(table => this._lastId(table))) + BEYOND);
-            this._setMeta('file', file);
-            this._setMeta('founded', new Date().toISOString());
+            // A server that is killed before the next line still knows the file that lies there.
+            this._setMeta('former', (this._meta('mark') as string | undefined) ?? '');
+            this._setMeta('mark', mark);
         });
+        markBeside(this._path, mark);
     }
 
     /** Uploaded files are named by their whole address, which changes with that of the server. */
