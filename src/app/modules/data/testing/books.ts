@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { DataFolder } from '../../../../../server/folder';
 import { closingsOf } from '../../model/till';
 import { sumCents, toCents } from '../../model/price-parts';
 import { awaitsPayment } from '../../model/order-slip';
@@ -152,7 +152,7 @@ function checkDocuments(tickets: readonly Ticket[], dataDir: string): void {
 }
 
 function before({ ticketbai }: TicketChange, dataDir: string): string | null {
-    const xml = readFileSync(join(dataDir, 'tax', ticketbai!.xmlfile!), 'utf8');
+    const xml = readFileSync(new DataFolder(dataDir).path('tax', ticketbai!.xmlfile!), 'utf8');
     return valueOf(xml, 'SignatureValueFirmaFacturaAnterior');
 }
 
