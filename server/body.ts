@@ -9,7 +9,7 @@ export const UPLOAD_MS = 600_000;
  * Everybody waits while a text is read, which takes as long as it has values. A till may bring what has gathered for days
  * without a network: the largest body that is taken never has as many, unless somebody made it so.
  */
-const MOST_VALUES = { staff: 3_000_000, others: 50_000 };
+const MOST_VALUES = { staff: 1_500_000, others: 50_000 };
 /** What stands before or after each value: a comma, and the beginning of a list or an object. */
 const [COMMA, LIST, OBJECT] = Buffer.from(',[{');
 

@@ -73,6 +73,7 @@ const changes: [string, () => Follower, () => ChangeRecord[], number][] = [
         },
         0,
     ],
+    ['10,000 addresses', () => bar.owner, () => many(10_000, () => insert('ADDRESS', {})), 0],
     [
         '2,000 options of a venue',
         () => bar.owner,
@@ -107,9 +108,9 @@ const changes: [string, () => Follower, () => ChangeRecord[], number][] = [
         1,
     ],
     [
-        'a name of a million lists beside each other',
+        'a name of 600,000 lists beside each other',
         () => bar.owner,
-        () => [insert('PRODUCT', { place: bar.place, name: Array(1e6).fill([]) })],
+        () => [insert('PRODUCT', { place: bar.place, name: Array(600_000).fill([]) })],
         1,
     ],
 ];

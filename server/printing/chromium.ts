@@ -55,9 +55,9 @@ export async function renderPdf(html: string): Promise<Buffer | null> {
 
 function run(program: string, parameters: readonly string[]): Promise<void> {
     return new Promise((resolve, reject) => {
-        const child = execFile(program, parameters, { maxBuffer: 1024 * 1024 }, error => {
+        const child = execFile(program, parameters, { maxBuffer: 1024 * 1024 }, (error, _output, faults) => {
             letGo();
-            if (error) reject(error);
+            if (error) reject(new Error(`the browser ended with ${error.signal ?? error.code}: ${faults.slice(-500)}`));
             else resolve();
         });
         const letGo = guard(child, LONGEST_MS);

@@ -1,5 +1,6 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime } from '@wire/time';
+import { setImmediate as pause } from 'node:timers/promises';
 import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
 import { isStaff, type Caller } from '../../rights/caller';
 import { masked, ownRow, readerOf, type Target } from '../../rights/reading';
@@ -7,10 +8,9 @@ import type { Reader } from '../../store/views';
 import { answerWith } from '../../sync/answer-text';
 import { takeChanges, type News } from '../../sync/take-changes';
 
-/**
- * Everybody waits while a request is taken in. Tills may bring what has gathered for days without a network, but the
- * largest order of a guest is small beside this.
- */
+/** More than a till gathers in weeks without a network. */
+const MOST_RECORDS = 50_000;
+/** Everybody waits while a request is taken in, and the largest order of a guest is small beside this. */
 const OUTSIDER = { records: 1000, bytes: 1024 * 1024 };
 
 /** Takes the changes of a device and answers with everything that has changed for it, or waits until something has. */
@@ -34,7 +34,8 @@ export const synchronize: Handler<SessionCall> = async call => {
     for (;;) {
         const reader = readerFor(call, target);
         const until = store.answered();
-        const rows = withEchoes(call, reader, updates.since(reader, caller, since), applied);
+        const news = updates.since(reader, caller, since);
+        const rows = applied.echoes.length ? await withEchoes(call, reader, news, applied) : news;
         const idle = connection && since > 0 && records.length === 0 && rows.length === 0;
         if (idle) {
             if (await connection.changed(turn, reader.place, deadline)) continue;
@@ -54,8 +55,8 @@ function recordsOf({ json, raw, caller }: SessionCall): unknown[] {
     const isGuest = caller.qrcode !== null;
     if (isGuest && raw.length > OUTSIDER.bytes) throw new Refusal(ErrorCode.InvalidParameters);
     const records = json() ?? [];
-    const isTooMuch = Array.isArray(records) && records.length > OUTSIDER.records && caller.isOutsider;
-    if (!Array.isArray(records) || isTooMuch) throw new Refusal(ErrorCode.InvalidParameters);
+    if (!Array.isArray(records) || records.length > MOST_RECORDS) throw new Refusal(ErrorCode.InvalidParameters);
+    if (records.length > OUTSIDER.records && caller.isOutsider) throw new Refusal(ErrorCode.InvalidParameters);
     return records;
 }
 
@@ -82,15 +83,16 @@ function startOf({ query, store, connections, caller }: SessionCall, target: Tar
 }
 
 /** Every change that was sent gets its row back, marked with the identifier by which the device knows the object. */
-function withEchoes(
+async function withEchoes(
     { updates, caller, store }: SessionCall,
     reader: Reader,
     rows: string[],
     { echoes }: News,
-): string[] {
-    if (echoes.length === 0) return rows;
+): Promise<string[]> {
     const at = new Map(rows.map((json, index) => [json.slice(0, json.indexOf(',"_actn"')), index]));
-    for (const { change, objid, inserted } of echoes) {
+    for (const [count, { change, objid, inserted }] of echoes.entries()) {
+        // Others are served in between.
+        if (count % 1000 === 999) await pause();
         const key = `{"table":"${change.table}","objid":"${objid}"`;
         const index = at.get(key);
         // Another object of the device may be the same row: it needs one of its own.

@@ -49,7 +49,8 @@ export const qrcodes: Handler<PlaceCall> = async ({ store, site, place }) => {
         page.drawSvgPath(codeOf(link), { x: left + (CELL.width - CODE) / 2, y: top - 28, color: grayscale(0) });
         centre(page, written(nameOf(table)), left, top - 52 - CODE, 20, bold);
     }
-    const name = storeUpload(site.folder, Buffer.from(await sheet.save()).toString('base64'));
+    const content = await sheet.save({ objectsPerTick: 1 });
+    const name = storeUpload(site.folder, Buffer.from(content).toString('base64'));
     return { pdfurl: `${site.root}upload/${name}` };
 };
 
