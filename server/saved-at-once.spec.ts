@@ -1,6 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { ProductSaver } from '../src/app/modules/data/save-product';
-import type { Offer } from '../src/app/modules/model/offer';
+import { Extra } from '../src/app/modules/model/extra';
+import { ExtraProduct } from '../src/app/modules/model/extra-product';
+import { Offer } from '../src/app/modules/model/offer';
+import { OfferProduct } from '../src/app/modules/model/offer-product';
+import { OfferProductOption } from '../src/app/modules/model/offer-product-option';
 import type { Product } from '../src/app/modules/model/product';
 import { draftOf } from '../src/app/modules/model/product-draft';
 import { serve, type TestServer } from './testing/serve';
@@ -69,3 +73,52 @@ it('two devices that save one product at once leave one, with what each of them 
         await until(() => expect(of(till)).toMatchObject([{ price: 3.1, description: 'De barril' }]));
     }
 });
+
+it.each([
+    ['offer', [0, 1]],
+    ['product', [1, 0]],
+])(
+    'a new offer holds the products that another device saves at the same time, when the %s is heard first',
+    async (first, order) => {
+        const [{ place, data }, other] = tills;
+        const plain = place.products.filter(({ IsValid, isgroup, price }) => IsValid && !isgroup && price);
+        const chosen = plain.find(({ categories }) => categories.some(({ options }) => options.length))!;
+        const pair = [plain.find(({ IsDirect }) => IsDirect)!, chosen];
+        for (const { network } of tills) network.Cut();
+
+        const fields = { place, status: 'AC', name: `Cena, ${first}`, price: 1, allday: true };
+        const offer = Object.assign(new Offer(null, data), fields);
+        for (const [grouped, product] of pair.entries()) {
+            offer.AddProduct(Object.assign(new OfferProduct(null, data), { offer, product, grouped, status: 'AC' }));
+        }
+        const link = offer.products[1];
+        const [prodopt] = chosen.categories.flatMap(({ options }) => options);
+        link.AddOption(Object.assign(new OfferProductOption(null, data), { product: link, prodopt, status: 'AC' }));
+        const extra = Object.assign(new Extra(null, data), { ...fields, type: 'ITEMFIXED', allprd: false });
+        extra.AddProduct(Object.assign(new ExtraProduct(null, data), { extra, product: chosen, status: 'AC' }));
+        place.AddOffer(offer);
+        place.AddExtra(extra);
+        void place.DoCommit();
+
+        const theirs = other.place.products.find(({ objid }) => objid === chosen.objid)!;
+        const draft = Object.assign(draftOf(theirs), { price: theirs.price! + 1 });
+        expect(await new ProductSaver(other.data).SaveProduct(other.place, theirs, draft)).toBe('saved');
+
+        for (const { network, device } of order.map(at => tills[at])) {
+            network.Mend();
+            await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+        }
+        for (const till of tills) {
+            const own = <T extends Offer | Extra>(list: readonly T[]) => list.find(({ name }) => name === fields.name);
+            await until(() => {
+                const { offers, extras } = till.place;
+                const products = [...own(offers)!.products, ...own(extras)!.products].map(
+                    ({ product }) => product!.objid,
+                );
+                expect(products).toEqual([pair[0].objid, draft.objid, draft.objid]);
+                const option = own(offers)!.products[1].options.find(({ status }) => status === 'AC')!.prodopt!;
+                expect([option.name, option.product?.objid]).toEqual([prodopt.name, draft.objid]);
+            });
+        }
+    },
+);

@@ -17,6 +17,7 @@ import { addRefused } from '../store/refused-orders';
 import type { Row } from '../store/store';
 import { BadValue, NoRight } from '../store/values';
 import { Overtaken } from './overtaken';
+import { followProducts } from './product-heirs';
 import { permittedRecord, readChange, rowOf, unchanged, valuesOf, type Change } from './records';
 import { rulesOf } from './rules';
 
@@ -100,6 +101,7 @@ export function applyChanges(
         if (changed.some(({ table }) => table === 'STAFF' || table === 'QRCODE')) {
             services.store.touch('SESSION', caller.session);
         }
+        followProducts(changed, services.store);
         dropLateExtras(changed, payments, services.store);
         forgetTold(applied, work, since);
         applied.orders = takeGuestOrders(changed, author, services.store);

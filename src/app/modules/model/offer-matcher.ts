@@ -22,13 +22,7 @@ export class OfferMatcher {
     private readonly _taken = new Map<Product | null, readonly boolean[]>();
 
     constructor(readonly offer: Offer) {
-        const groups = new Map<number, (Product | null)[]>();
-        for (const { grouped, product } of offer.products) {
-            const list = groups.get(grouped ?? 0);
-            if (list) list.push(product);
-            else groups.set(grouped ?? 0, [product]);
-        }
-        this._groups = [...groups].sort(([one], [other]) => one - other).map(([, products]) => products);
+        this._groups = offer.Courses.map(course => course.map(({ product }) => product));
     }
 
     /**

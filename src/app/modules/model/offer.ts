@@ -1,4 +1,5 @@
 import type { BaseObject } from './base-object';
+import { isLive } from './data-object';
 import { describe } from './describe';
 import type { OfferPeriod } from './offer-period';
 import type { OfferProduct } from './offer-product';
@@ -55,8 +56,34 @@ export class Offer extends OfferData {
         return this._links as readonly OfferProduct[];
     }
 
+    /** What has left the catalogue is still named: without it the rest of the offer would be sold for its price. */
+    private get _named(): readonly OfferProduct[] {
+        return (this.GetChildren('products') as readonly OfferProduct[]).filter(({ status }) => isLive(status));
+    }
+
+    /** The groups of products of which a customer gets one each. One is empty when all that stood there is gone. */
+    get Courses(): readonly (readonly OfferProduct[])[] {
+        const courses = new Map<number, OfferProduct[]>();
+        for (const link of this._named) {
+            const at = link.grouped ?? 0;
+            const course = courses.get(at) ?? [];
+            if (this._Stands(link)) course.push(link);
+            courses.set(at, course);
+        }
+        return [...courses].sort(([one], [other]) => one - other).map(([, course]) => course);
+    }
+
+    /** An offer with an empty course rests until somebody edits it. */
+    get IsComplete(): boolean {
+        return this.Courses.every(({ length }) => length > 0);
+    }
+
     override get Children(): readonly BaseObject[] {
-        return [...this.periods, ...this.products];
+        return [...this.periods, ...this._named];
+    }
+
+    protected override _IsNeeded(link: OfferProduct): boolean {
+        return this.Courses.some(course => course.length === 1 && course[0] === link);
     }
 
     /**

@@ -31,20 +31,9 @@ export function isSame(one: Product | null, other: Product | null): boolean {
     return isReplaced && Boolean(one.name) && one.name === other.name && one.parent === other.parent;
 }
 
-/** Rows that one save has written may name seconds that follow each other. */
-const SAVE_MS = 2000;
-
-/** The record that has taken the place of a saved product, with whatever name, or null when the product is gone. */
-export function successorOf(old: Product): Product | null {
-    const { parent, sort, updated, place } = old;
-    const heirs = (place?.products ?? []).filter(other => other.IsValid && !other.isgroup && other.parent === parent);
-    const isSavedThen = ({ created }: Product) => Math.abs(Number(created) - Number(updated)) <= SAVE_MS;
-    return (
-        heirs.find(other => isSame(other, old)) ??
-        heirs.find(other => other.sort === sort && isSavedThen(other)) ??
-        null
-    );
-}
+/** The record that has taken the place of a saved product, or null when the product is gone. */
+export const successorOf = (old: Product): Product | null =>
+    old.place?.products.find(other => other.IsValid && isSame(other, old)) ?? null;
 
 /** The same for the options of a product. */
 export function isSameOption(one: ProductOption | null, other: ProductOption | null): boolean {

@@ -416,3 +416,67 @@ describe('an order of an offer whose hours are over', () => {
         expect([copy.price, applyCopy(copy).price]).toEqual([13, 13]);
     });
 });
+
+it('an offer rests once nothing is left of one of its courses, whatever is done to the others', async () => {
+    const [steak, wine, cava] = [52, 12, 14].map(price => Object.assign(bar.sell(price), { name: `Para ${price}` }));
+    bar.offer(49, [steak], [wine, cava]);
+    const offer = () => bar.place.offers.find(({ IsValid }) => IsValid)!;
+    const remove = (product: Product) => {
+        const gone = product.Copy();
+        gone.status = 'DE';
+        followProduct(bar.place, product, gone);
+        product.status = 'DE';
+    };
+    remove(wine);
+    expect([offer().IsComplete, bar.order(steak, cava).price]).toEqual([true, 49]);
+    bar.place.cart[0].CartClear();
+    remove(cava);
+    expect([offer().IsComplete, bar.order(steak).price]).toEqual([false, 52]);
+    const dearer = Object.assign(steak.Copy(), { price: 55 });
+    followProduct(bar.place, steak, dearer);
+    steak.status = 'DE';
+    dearer.CopyOf = null;
+    bar.place.cart[0].CartClear();
+    expect([offer().IsComplete, bar.order(dearer).price]).toEqual([false, 55]);
+    bar.data.committed.length = 0;
+    await offer().DoCommit();
+    const links = bar.data.committed.filter(({ entrynfo }) => entrynfo.table === 'OFFERPRODUCT');
+    expect(links.map(({ entrynfo }) => entrynfo['grouped'])).toEqual([0, 1]);
+});
+
+describe('of three equal menus, one at a price that was set by hand', () => {
+    const cases = [0, 1, 2].flatMap(priced =>
+        [0, 1, 2].flatMap(taken => [true, false].map(isSent => [priced, taken, isSent] as const)),
+    );
+    it.each(cases)(
+        'the price of the one at %i stays when the dish at %i is taken off and put on again (sent: %s)',
+        async (priced, taken, isSent) => {
+            const [salad, hake] = [bar.sell(7.5), bar.sell(14)];
+            bar.offer(15.9, [salad], [hake]);
+            let ticket = bar.order(salad, hake, salad, hake, salad, hake);
+            if (isSent) {
+                await bar.send(waiter.placeOrder(ticket));
+                ticket = ticket.Copy();
+                ticket.isopen = true;
+            }
+            Object.assign(ticket.offers[priced], { fixed: true, price: 10 });
+            ticket.DoUpdate();
+            expect(ticket.price).toBe(41.8);
+            ticket.CartDel(ticket.products.filter(({ product }) => product === hake)[taken]);
+            expect(ticket.price).toBe(33.4);
+            ticket.CartAdd(ticket.ToCart(hake, []));
+            expect([ticket.price, isSent ? applyCopy(ticket).price : 41.8]).toEqual([41.8, 41.8]);
+        },
+    );
+
+    it('it goes when its own dish does, where the others have another', () => {
+        const [salad, hake, steak] = [bar.sell(7.5), bar.sell(14), bar.sell(15)];
+        bar.offer(15.9, [salad], [hake, steak]);
+        const ticket = bar.order(salad, steak, salad, hake);
+        Object.assign(unit(ticket, steak).offer!, { fixed: true, price: 10 });
+        ticket.DoUpdate();
+        expect(ticket.price).toBe(25.9);
+        ticket.CartDel(unit(ticket, steak));
+        expect(ticket.price).toBe(23.4);
+    });
+});

@@ -31,12 +31,21 @@ function isSuccessor({ name, created }: Extra, old: Extra): boolean {
     return created! > old.created! && (name === old.name || sinceEnd <= SAVE_MS);
 }
 
+const dishesOf = (items: readonly TicketProduct[]): string =>
+    items
+        .map(({ product }) => product?.objref)
+        .sort()
+        .join();
+
 /** Works out the offers and supplements of a ticket, what each of them costs, and the ticket's total. */
 export class TicketUpdate {
     /** What the ticket's offers and supplements were chosen from last. */
     Terms: Terms | null = null;
     /** What it has was ordered with it, and stays when its hours are over. */
     IsOrdered = false;
+
+    /** What each applied offer was made up of last: a unit that is taken off may leave no trace. */
+    private readonly _dishes = new WeakMap<TicketOffer, string>();
 
     constructor(private readonly _ticket: Ticket) {}
 
@@ -101,10 +110,12 @@ export class TicketUpdate {
             for (const item of products) belongs.set(item, holder);
         }
         const free = ticket.products.filter(item => item.status === 'AC' && !belongs.has(item));
-        for (const { offer, applied } of this._ChooseOffers(offers, free)) {
-            const holder = this._HolderOf(offer, applied, unused) ?? this._AddOffer(offer);
-            unused.delete(holder);
-            for (const item of applied) belongs.set(item, holder);
+        const choices = this._ChooseOffers(offers, free);
+        const known = this._Reused(choices, unused);
+        for (const choice of choices) {
+            const holder = known.get(choice) ?? this._AddOffer(choice.offer);
+            this._dishes.set(holder, dishesOf(choice.applied));
+            for (const item of choice.applied) belongs.set(item, holder);
         }
         // A unit that is gone would take a share of the offer's price with it.
         for (const item of ticket.products) item.offer = belongs.get(item) ?? null;
@@ -128,15 +139,32 @@ export class TicketUpdate {
         }
     }
 
-    /** The applied offer to use again: the one that holds most of the units already, so that a price set by hand stays. */
-    private _HolderOf(
-        offer: Offer,
-        items: readonly TicketProduct[],
-        unused: Iterable<TicketOffer>,
-    ): TicketOffer | null {
-        const held = (applied: TicketOffer) => items.filter(item => item.offer === applied).length;
-        const same = [...unused].filter(applied => applied.offer === offer);
-        return same.reduce<TicketOffer | null>((best, next) => (best && held(best) >= held(next) ? best : next), null);
+    /**
+     * The applied offers to use again, which leave `unused`. A price that was set by hand stays for as long as there is a
+     * menu of the same dishes, whichever of them was taken off.
+     */
+    private _Reused(choices: readonly Choice[], unused: Set<TicketOffer>): ReadonlyMap<Choice, TicketOffer> {
+        const reused = new Map<Choice, TicketOffer>();
+        const held = (holder: TicketOffer, { applied }: Choice) =>
+            applied.filter(({ offer }) => offer === holder).length;
+        const dishes = (holder: TicketOffer) => this._dishes.get(holder) ?? dishesOf(holder.products);
+        const isSame = (holder: TicketOffer, choice: Choice) => held(holder, choice) === choice.applied.length;
+        const rules = [
+            (holder: TicketOffer, choice: Choice) => holder.fixed && isSame(holder, choice),
+            (holder: TicketOffer, { applied }: Choice) => holder.fixed && dishes(holder) === dishesOf(applied),
+            isSame,
+            () => true,
+        ];
+        for (const suits of rules) {
+            for (const choice of choices) {
+                if (reused.has(choice)) continue;
+                const same = [...unused].filter(holder => holder.offer === choice.offer && suits(holder, choice));
+                const rank = (holder: TicketOffer) => 2 * held(holder, choice) - Number(holder.fixed);
+                const [best] = same.sort((one, other) => rank(other) - rank(one));
+                if (best && unused.delete(best)) reused.set(choice, best);
+            }
+        }
+        return reused;
     }
 
     private _AddOffer(offer: Offer): TicketOffer {

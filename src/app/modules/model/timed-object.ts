@@ -68,16 +68,23 @@ export abstract class TimedObject extends DataObject {
         return this.status === 'DE' ? isLive(link.status) : link.IsValid;
     }
 
+    /** Whether the object would be another one without the link, also when its product is gone. */
+    protected _IsNeeded(_link: ProductLink): boolean {
+        return false;
+    }
+
     /**
      * Turns the links to a product that was saved as a new record, or ends them when that is deleted. Answers the object
      * that takes this one's place, or null where it is not concerned or its links could be changed in place.
      */
     protected _Follow(oldproduct: Product, newproduct: Product, turn: (link: ProductLink) => void): this | null {
-        const names = (link: ProductLink) => link.product === oldproduct;
-        if (!this.IsValid || !this._links.some(names)) return null;
+        const isGone = newproduct.status === 'DE';
+        const linksOf = (holder: TimedObject) =>
+            holder._links.filter(link => link.product === oldproduct && !(isGone && holder._IsNeeded(link)));
+        if (!this.IsValid || !linksOf(this).length) return null;
         const next = oldproduct.isgroup ? this : this.Copy();
-        for (const link of next._links.filter(names)) {
-            if (newproduct.status === 'DE') link.status = 'DE';
+        for (const link of linksOf(next)) {
+            if (isGone) link.status = 'DE';
             else turn(link);
         }
         if (next === this) return null;

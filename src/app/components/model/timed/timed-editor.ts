@@ -7,7 +7,7 @@ import type { ExtraProduct } from '../../../modules/model/extra-product';
 import type { Offer } from '../../../modules/model/offer';
 import type { OfferProduct } from '../../../modules/model/offer-product';
 import type { PeriodData } from '../../../modules/model/period-data';
-import { isSame, mapOptions } from '../../../modules/model/product-links';
+import { mapOptions, successorOf } from '../../../modules/model/product-links';
 import { PanelForm } from '../../common/panel-form';
 import { priceText } from '../../common/ui-keyboard/entry-text';
 import { isWindow } from '../period/period-rules';
@@ -160,6 +160,7 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
         let copy: T | null = null;
         const accepted = await this._data.InTransaction(transaction => {
             if (!shown.IsValid) this._TakeOver();
+            else this._FollowProducts();
             shown = this._shown;
             // Somebody may have removed it, or what was chosen for it, while this one waited for its turn.
             if (!shown.IsValid || this._form.invalid) return;
@@ -200,9 +201,7 @@ export abstract class TimedEditor<T extends Offer | Extra> extends PanelForm {
     /** Where the products of a link were saved anew, it names the new ones. False for one whose product is gone. */
     protected _Follows(link: OfferProduct | ExtraProduct): boolean {
         const { product } = link;
-        const next = product?.IsValid
-            ? null
-            : this.place.products.find(other => other.IsValid && isSame(other, product));
+        const next = product && !product.IsValid ? successorOf(product) : null;
         if (next) link.Follow(next, mapOptions(product!, next));
         return link.IsValid;
     }

@@ -84,6 +84,24 @@ it('puts what was typed onto the offer as somebody else has saved it meanwhile, 
     expect(others).toEqual([]);
 });
 
+it('names the new record of a dish that somebody has saved anew, and waits for another where one is gone', async () => {
+    const { screen, bar, soup, fish, part, settle } = await open();
+    soup.name = 'Sopa';
+    const dearer = Object.assign(soup.Copy(), { price: 8 });
+    dearer.CopyOf = null;
+    bar.place.AddProduct(dearer);
+    soup.status = fish.status = 'DE';
+    screen.OfferForm.controls.name.setValue('Menú');
+    screen.MarkChanged();
+    await screen.OnAccept();
+    await settle();
+    expect([screen.OfferForm.invalid, part('offeredit-refill-button') !== null]).toEqual([true, true]);
+    screen.OnDelProducts(screen.OfferForm.controls.products.value[1]);
+    await screen.OnAccept();
+    const [saved] = bar.place.offers.filter(({ IsValid }) => IsValid);
+    expect([saved.IsComplete, saved.products.map(({ product }) => product!.price)]).toEqual([true, [8, 7]]);
+});
+
 it('takes both old records out of service when the first save was refused', async () => {
     const { screen, offer, sent, data, bar } = await open();
     screen.OfferForm.controls.name.setValue('Menú');

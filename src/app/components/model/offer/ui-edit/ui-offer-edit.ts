@@ -49,7 +49,7 @@ export class UiOfferEdit extends TimedEditor<Offer> {
         ismenu: new FormControl(false, { nonNullable: true }),
         products: new FormControl<readonly Group[]>([], {
             nonNullable: true,
-            validators: ({ value }) => (value.length ? null : { required: true }),
+            validators: ({ value }) => (value.length && value.every(isFilled) ? null : { required: true }),
         }),
     });
     protected readonly _form = this.OfferForm;
@@ -130,8 +130,8 @@ export class UiOfferEdit extends TimedEditor<Offer> {
 
     protected _FollowProducts(): void {
         const { products } = this.OfferForm.controls;
-        const groups = products.value.map(group => group.filter(link => this._Follows(link)));
-        products.setValue(groups.filter(({ length }) => length));
+        // A course that has lost all its products stays to be filled: without it the rest would have the same price.
+        products.setValue(products.value.map(group => group.filter(link => this._Follows(link))));
     }
 
     protected _Apply(copy: Offer): void {
@@ -139,7 +139,7 @@ export class UiOfferEdit extends TimedEditor<Offer> {
         copy.ismenu = ismenu.value;
         this._ApplyPeriods(copy, 'offer', periods.value);
         // The lists of the offer change under the hand that walks them.
-        const before = [...copy.products];
+        const before = [...copy.GetChildren('products')] as OfferProduct[];
         for (const [grouped, group] of products.value.entries()) {
             for (const link of group) copy.AddProduct(Object.assign(link, { offer: copy, grouped }));
         }
@@ -149,12 +149,6 @@ export class UiOfferEdit extends TimedEditor<Offer> {
 }
 
 /** Copies of the offer's links, so that a choice that is given up leaves no trace. */
-function groupsOf(offer: Offer): readonly Group[] {
-    const groups = new Map<number, Group>();
-    for (const link of offer.products) {
-        const grouped = link.grouped ?? 0;
-        if (!groups.has(grouped)) groups.set(grouped, []);
-        groups.get(grouped)!.push(link.Copy());
-    }
-    return [...groups].sort(([one], [other]) => one - other).map(([, group]) => group);
-}
+const groupsOf = ({ Courses }: Offer): readonly Group[] => Courses.map(course => course.map(link => link.Copy()));
+
+const isFilled = ({ length }: Group) => length > 0;

@@ -15,7 +15,11 @@ import { UiImage } from '../../../common/ui-image/ui-image';
             <button type="button" class="zb-product" [attr.data-id]="id" (click)="OnSelect()">
                 <span class="picture">
                     <ui-image data-id="offerthumb-image" [src]="offer.avatar || 'assets/image/offer.png'" />
-                    @if (offer.Price) {
+                    @if (!offer.IsComplete) {
+                        <span class="price none" data-id="offerthumb-incomplete">
+                            {{ tr('@place_offer_incomplete') }}
+                        </span>
+                    } @else if (offer.Price) {
                         <span class="price" data-id="offerthumb-price">
                             {{ tr('@place_price_starting_from') }}: <ui-amount [amount]="offer.price" />
                         </span>
@@ -49,6 +53,10 @@ export class UiOfferThumbnail extends languageSupport {
         this.FollowHeld(
             () => this.offer,
             offer => offer.OnRefresh,
+        );
+        this.FollowHeld(
+            () => this.offer?.place,
+            place => place.OnTargetRefresh('PRODUCT'),
         );
     }
 

@@ -3,6 +3,7 @@ import type { Place } from '../../../../../modules/model/place';
 import { PlacePrint } from '../../../../../modules/model/place-print';
 import { PrintDevice, PrinterType } from '../../../../../modules/model/print-device';
 import type { PrintProduct } from '../../../../../modules/model/print-product';
+import { successorOf } from '../../../../../modules/model/product-links';
 
 /** What only a bar printer can leave to others. */
 const DUTIES = ['updates', 'oncash', 'oncard'] as const;
@@ -130,6 +131,8 @@ function writePrinter(service: PlacePrint, { printer: known, values }: PrinterEn
     }
     for (const link of products) {
         if (isIn(before?.products, link) || isIn(printer.products, link)) continue;
+        // Somebody may have saved the product anew since it was chosen.
+        if (link.product && !link.product.IsValid) link.product = successorOf(link.product) ?? link.product;
         link.printer = printer;
         printer.AddProduct(link);
     }
