@@ -91,10 +91,14 @@ export class CatalogueImport {
             }
         }
         while (this._rows.length > 0) {
-            this._store.plant(this._rows.splice(0, this._wholeProducts()));
+            const rows = this._rows.splice(0, this._wholeProducts());
+            // The venue's row names those of its products that have come since the last answer: both go out together.
+            this._store.write(() => {
+                this._store.plant(rows);
+                this._store.touch('PLACE', this._place);
+            });
             await pause();
         }
-        this._store.touch('PLACE', this._place);
     }
 
     /** How many rows to store next: a product comes with all of its parts. */
