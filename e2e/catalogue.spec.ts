@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, it } from 'vitest';
 import { insert } from '../server/testing/venue';
 import { Catalogue } from './screens/catalogue';
-import { OWNER, PHONE, TABLET, journey } from './support/journey';
+import { DESKTOP, OWNER, PHONE, TABLET, journey } from './support/journey';
 import { followBar } from './support/tables';
 
 const bar = journey();
@@ -70,5 +70,24 @@ it('scrolls while a card is held at the edge, and puts it where it is let go', a
     await page.mouse.up();
     await page.getByTestId('tabproducts-done-button').click();
     await expect.poll(async () => (await catalogue.names())[0]).toBe('Vinos');
+    await page.context().close();
+});
+
+it('a card that is dropped behind the last one is the last', async () => {
+    const catalogue = await open(DESKTOP);
+    const { page } = catalogue;
+    const before = await catalogue.names();
+    await page.getByTestId('tabproducts-options-button').click();
+    await page.getByTestId('tabproducts-sorting-check').click();
+    // Until then the menu lies over the cards.
+    await page.getByTestId('tabproducts-sorting-check').waitFor({ state: 'detached' });
+    const handle = (await page.getByTestId('tabproducts-product-drag').first().boundingBox())!;
+    const last = (await page.locator('ui-product-sort .cell').last().boundingBox())!;
+    await page.mouse.move(handle.x + 15, handle.y + 15);
+    await page.mouse.down();
+    await page.mouse.move(last.x + 1.5 * last.width, last.y + last.height / 2, { steps: 10 });
+    await page.mouse.up();
+    await page.getByTestId('tabproducts-done-button').click();
+    await expect.poll(() => catalogue.names()).toEqual([...before.slice(1), before[0]]);
     await page.context().close();
 });

@@ -71,3 +71,13 @@ it('on a phone with a notch and a home bar, every button lies beside them, and B
     await cash(page).waitFor({ state: 'detached' });
     await page.context().close();
 });
+
+it('a finger finds a small table on the plan also beside it', async () => {
+    const [table] = freeTables(await followBar(bar.url)).filter(number => number < 3);
+    const { page } = await bar.enter(OWNER, PHONE);
+    const tables = await new TablesTab(page).choose('salon');
+    const { x, y, width, height } = (await tables.drawn(table).boundingBox())!;
+    await page.touchscreen.tap(x + width / 2 - 22, y + height / 2);
+    await new OrderMenu(page).shown();
+    await page.context().close();
+});

@@ -7,7 +7,7 @@ const STILL_PX = 5;
 const TURN_KEY = 'KeyR';
 
 interface TouchedPlan {
-    /** Where in the room the pointer is; none beside the room. */
+    /** Where in the room the pointer is; none where it can mean nothing. */
     PointOf(event: MouseEvent): Point | null;
     /** What can be moved there, and is from now on. */
     Pick(point: Point): DrawItem | null;

@@ -142,7 +142,8 @@ export class UiViewFloorTables extends languageSupport implements OnChanges, Aft
         const zoom = width / canvas.clientWidth;
         const point = { x: (event.clientX - left) / zoom, y: (event.clientY - top) / zoom };
         const fit = this.active ? this._renderer?.fit : null;
-        return fit?.Holds(point) ? fit.ToRoom(point) : null;
+        // A finger that means a table at the wall may fall beside the room, where nothing can be moved to.
+        return fit && (fit.Holds(point) || !this._draft) ? fit.ToRoom(point) : null;
     }
 
     Pick(point: Point): DrawItem | null {
