@@ -96,6 +96,16 @@ it('points out the activity once nothing else holds up the venue', async () => {
     expect([screen.CanAcceptChanges, controls.activity.touched]).toEqual([false, true]);
 });
 
+it('says what is missing to whoever taps the resting button', async () => {
+    const { type, element, settle } = await open({}, { company: '0', name: null });
+    await type('phone', '555 010 100');
+    const wrong = () => [...element.querySelectorAll('.wrong')].map(field => field.getAttribute('data-id'));
+    expect(wrong()).toEqual([]);
+    element.querySelector<HTMLElement>('.zb-answers')!.click();
+    await settle();
+    expect(wrong()).toEqual(['editinfo-name-text', 'editinfo-activity-picker']);
+});
+
 it('leaves on the tax reports that somebody else has set up since the form was opened', async () => {
     const none = { business: null, taxid: null, fiscal: null };
     const { screen, place, type, data } = await open({ optionSiiEnabled: '0' }, none);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, EventEmitter, Input, Output, inject } from '@angular/core';
 import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { merge } from 'rxjs';
 import { AppConstants } from '../../../../../app-constants';
@@ -60,6 +60,7 @@ export class TabInfo extends EditForm {
     private readonly _data = inject(dataService);
     private readonly _requests = inject(ServiceRequests);
     private readonly _toast = inject(toastService);
+    private readonly _element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
     readonly PlaceForm = venueForm();
     readonly PaypalForm = new FormGroup({ email: required(), firstname: required(), lastname: required() });
@@ -217,6 +218,13 @@ export class TabInfo extends EditForm {
         if (this.user.IsActive) return this._accept();
         const [title, message] = ['@place_edit_error_noactive_title', '@place_edit_error_noactive_message'];
         await this._alert.Tell(this.tr(title), this.tr(message));
+    }
+
+    /** Whoever taps the resting button sees what is missing. */
+    protected OnAnswers({ target, currentTarget }: Event): void {
+        if (target !== currentTarget || !this.IsChanged || this.PlaceForm.valid) return;
+        this.PlaceForm.markAllAsTouched();
+        this.Later(0, () => this._element.querySelector('.zb-field.wrong')?.scrollIntoView({ block: 'center' }));
     }
 
     /** Guests are let in here, and served from the menu. */
