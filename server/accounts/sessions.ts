@@ -1,12 +1,17 @@
+import { ErrorCode } from '@wire/errors';
 import { toServerTime } from '@wire/time';
+import { Refusal } from '../answer';
 import { Caller } from '../rights/caller';
 import { Logins, seconds } from '../store/logins';
 import type { Store } from '../store/store';
+import { Limit } from './limits';
 
 const IDLE = { account: 7 * 86400, guest: 12 * 3600 };
 const STORED_LOGIN = 90 * 86400;
 /** The time of last use is written this seldom, because each writing waits for the disk. */
 const WRITE_USE = 300;
+/** Of a device. */
+const LONGEST_NAME = 200;
 
 interface Live {
     readonly caller: Caller;
@@ -19,6 +24,7 @@ interface Live {
 /** The open sessions, found by the secret that each request carries. */
 export class Sessions {
     private readonly _live = new Map<string, Live>();
+    private readonly _opened = new Limit(500, 3600);
     private readonly _ended = new Set<(session: string) => void>();
 
     constructor(
@@ -27,6 +33,9 @@ export class Sessions {
     ) {}
 
     open(device: string, owner: { user?: string; qrcode?: string }): string {
+        if (device.length > LONGEST_NAME) throw new Refusal(ErrorCode.InvalidParameters);
+        // Each leaves a row behind, and a device that has kept its login gets one as often as it asks.
+        if (owner.user && !this._opened.allows(owner.user)) throw new Refusal(ErrorCode.Unapplicable);
         return this.logins.open(device, owner).key;
     }
 

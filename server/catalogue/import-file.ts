@@ -52,15 +52,17 @@ const kind = (value: unknown): string =>
 
 const unpack = promisify<Uint8Array, AsyncUnzipOptions, Unzipped>(unzip);
 
-/** The groups of an exported catalogue; any other file is refused. */
-export async function readCatalogue(zip: Uint8Array): Promise<readonly Entry[]> {
+/** The groups of an exported catalogue; any other file is refused, and one for which there is no room. */
+export async function readCatalogue(zip: Uint8Array, hasRoom: (bytes: number) => boolean): Promise<readonly Entry[]> {
     const most = LARGEST.words + LARGEST.ratio * zip.length;
     try {
         const files = await unpack(zip, {
             filter: ({ name, originalSize }) => name === 'catalog.json' && originalSize < most,
         });
         const words = Buffer.from(files['catalog.json'].buffer);
-        return hasMoreValues(words, MOST_VALUES) ? bad() : list(JSON.parse(words.toString('utf8')));
+        return hasMoreValues(words, MOST_VALUES) || !hasRoom(words.length)
+            ? bad()
+            : list(JSON.parse(words.toString('utf8')));
     } catch {
         return bad();
     }

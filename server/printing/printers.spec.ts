@@ -126,7 +126,7 @@ it.skipIf(!CUPSD)('prints what waits for a printer on the one that has replaced 
     expect([...waiting('1-Old'), ...waiting('1-Kitchen')]).toEqual([]);
     await vi.waitFor(() => expect(received).toHaveLength(1), { timeout: 60_000 });
     // The device that made it sends it once more.
-    expect(spoolPage(site, '1-Kitchen', 'TABLET', PAGE('1 x Tarta', 'a4'), { printer: 'Kitchen' })).toBe(false);
+    expect(spoolPage(site, '1-Kitchen', 'TABLET', PAGE('1 x Tarta', 'a4'), { printer: 'Kitchen' })).toBe(0);
 });
 
 it.skipIf(!CUPSD)('keeps a slip while the print server is away, and prints it by itself afterwards', async () => {

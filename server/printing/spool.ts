@@ -20,7 +20,7 @@ export const isSlip = (page: string): boolean => NAMED_SLIP.test(page);
 
 /**
  * Keeps a printed page as a file that a person can open, in a folder for each printer. Several devices may print the slip
- * of one order: the same page from another device is dropped for a while. Answers whether the page was kept.
+ * of one order: the same page from another device is dropped for a while. Answers how long the kept pages are together.
  */
 export function spoolPage(
     { folder, printers }: Site,
@@ -29,7 +29,7 @@ export function spoolPage(
     page: string,
     parameters: Readonly<Record<string, string | undefined>>,
     wanted = 1,
-): boolean {
+): number {
     const tray = trayOf(printer);
     const path = folder.path('spool', tray);
     mkdirSync(path, { recursive: true, mode: 0o700 });
@@ -45,7 +45,7 @@ export function spoolPage(
         const [time, its, from] = name.slice(0, -5).split('-');
         return its === content && (slip || (from !== source && now - Number(time) < REPEATED_MS));
     });
-    if (isRepeated) return false;
+    if (isRepeated) return 0;
     const note = Object.entries(parameters).map(([name, value]) => `${name}: ${value ?? ''}`);
     const sheet = sealed(withPictures(page, folder), note);
     for (let copy = 1; copy <= copies; copy++) {
@@ -54,5 +54,5 @@ export function spoolPage(
         if (slip) printers?.add(tray, name, { queue: parameters.printer!, page });
     }
     for (const old of kept.slice(0, Math.max(0, kept.length + copies - MOST_PAGES))) unlinkSync(join(path, old));
-    return true;
+    return copies * sheet.length;
 }

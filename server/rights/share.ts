@@ -5,7 +5,7 @@ import type { Caller } from './caller';
 import type { Fields } from './writing';
 
 /** About what the names of a row's fields and its places in the indexes take. */
-const ROW = 500;
+export const ROW = 500;
 const DAY = 86400;
 const MB = 1_000_000;
 
@@ -26,14 +26,23 @@ export const isTooLong = (values: Fields): boolean =>
 const lengthOf = (values: Readonly<Record<string, unknown>>, names: readonly string[]): number =>
     names.reduce((sum, name) => sum + String(values[name] ?? '').length, 0);
 
-/** Whether the caller may leave so much more behind: a new row, or what has grown of a known one, and files. */
-export function hasRoom(caller: Caller, before: Row | null, values: Fields, files: readonly number[]): boolean {
+/** Counts what is to be stored for a caller, in bytes. False when it is more than the caller's share. */
+export function mayLeave(caller: Caller, bytes: number): boolean {
     // The server itself works out what guests owe.
     if (!caller.qrcode && !caller.user) return true;
+    if (caller.qrcode) return MOST.table.allows(caller.qrcode, bytes);
+    if (MOST.outsider.allows(caller.user!, bytes)) return true;
+    if (caller.isOutsider || MOST.staff.isReached(caller.user!)) return false;
+    MOST.staff.count(caller.user!, bytes);
+    return true;
+}
+
+/** The same for a new row, or for what has grown of a known one, with its files. */
+export function hasRoom(caller: Caller, before: Row | null, values: Fields, files: readonly number[]): boolean {
     const names = Object.keys(values);
     const grown = lengthOf(values, names) - (before ? lengthOf(before, names) : -ROW);
-    const size = files.reduce((sum, file) => sum + file, Math.max(0, grown));
-    if (caller.qrcode) return MOST.table.allows(caller.qrcode, size);
-    if (MOST.outsider.allows(caller.user!, size)) return true;
-    return !caller.isOutsider && MOST.staff.allows(caller.user!, size);
+    return mayLeave(
+        caller,
+        files.reduce((sum, file) => sum + file, Math.max(0, grown)),
+    );
 }

@@ -4,6 +4,8 @@ import type { Target } from '../rights/reading';
 const HOLD = 20_000;
 /** How long a device may leave its connection unused before it is forgotten. */
 const FORGET = 3600_000;
+/** More pages than are open on all devices. */
+const MOST_PAGES = 100_000;
 /** A device that logs out has dropped its session before it says so; it is known by the connection it closed last. */
 const LOGOUT = 5 * 60_000;
 
@@ -104,7 +106,7 @@ export class Connections {
         if (!page) return false;
         const now = Date.now();
         for (const [key, { at }] of this._turns) {
-            if (now - at <= FORGET) break;
+            if (now - at <= FORGET && this._turns.size < MOST_PAGES) break;
             this._turns.delete(key);
         }
         const key = `${session} ${page}`;

@@ -8,6 +8,7 @@ import { typeOf } from '../../files';
 import { isFileName } from '../../folder';
 import { fromHome } from '../../home';
 import { record, text } from '../../input';
+import { mayLeave } from '../../rights/share';
 
 export const catalog: Handler = () => bare(SHARED_CATALOGUE);
 
@@ -56,7 +57,7 @@ function makeRoom(): void {
 }
 
 /** Takes an exported catalogue in packets, one after another, and adds its products with the last one. */
-export const importCatalog: Handler<PlaceCall> = async ({ json, place, store, site, afterwards }) => {
+export const importCatalog: Handler<PlaceCall> = async ({ json, place, store, site, afterwards, caller }) => {
     const body = record(json());
     const [id, base64] = [text(body.uuidv4, 60), text(body.base64, 4 * 1024 * 1024)];
     const [index, total] = [Number(body.index), Number(body.total)];
@@ -77,7 +78,7 @@ export const importCatalog: Handler<PlaceCall> = async ({ json, place, store, si
     makeRoom();
     if (index < total - 1) return {};
     forget(key);
-    const groups = await readCatalogue(Buffer.concat(current.packets));
+    const groups = await readCatalogue(Buffer.concat(current.packets), bytes => mayLeave(caller, bytes));
     const adding = new CatalogueImport(store, site.folder, place).add(groups);
     // A server that is stopped ends it first.
     afterwards.run(() => adding.catch(() => undefined));

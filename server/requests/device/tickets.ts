@@ -6,6 +6,7 @@ import type { LastInvoice } from '../../../src/app/modules/model/surroundings';
 import { Refusal, type Handler, type PlaceCall } from '../../answer';
 import { takesDeliveries } from '../../option';
 import { mayOrder } from '../../orders/order-limit';
+import { mayLeave, ROW } from '../../rights/share';
 import { isStaff } from '../../rights/caller';
 import { GUEST_SERIES } from '../../store/numbers';
 import { zoneOf } from '../../zone';
@@ -50,7 +51,9 @@ export const previousTicket: Handler<PlaceCall> = call => ({ ticket: lastRecord(
  */
 export const newTicket: Handler<PlaceCall> = ({ query, caller, place, role, store, numbers }) => {
     const isClosed = role === 'customer' && !takesDeliveries(store, place);
-    if (isClosed || (!isStaff(role) && !mayOrder(caller))) throw new Refusal(ErrorCode.NotAuthorized);
+    if (isClosed || !mayLeave(caller, ROW) || (!isStaff(role) && !mayOrder(caller))) {
+        throw new Refusal(ErrorCode.NotAuthorized);
+    }
     return store.write(() => {
         const orderno = numbers.order(place, localTime(Date.now(), zoneOf(store, place)).slice(0, 10));
         const isInvoice = !['0', undefined].includes(query.invoice);

@@ -17,6 +17,7 @@ import { openTicket } from '../../orders/stored-ticket';
 import { book, centsOf, isPayable, takesPayPal } from '../../paypal/booking';
 import { plainPage } from '../../plain-page';
 import { readSandbox } from '../../sandbox';
+import { mayLeave, ROW } from '../../rights/share';
 import { Checkouts, type Checkout } from '../../store/checkouts';
 import { isDemo } from '../../store/demo-venues';
 import { setAccepted } from '../../store/new-units';
@@ -37,6 +38,7 @@ const canBeServed = (ticket: Row, services: Services): boolean =>
 export const checkout: Handler<SessionCall> = call => {
     const { query, store, site, caller } = call;
     if (!caller.qrcode) throw new Refusal(ErrorCode.NotAuthorized);
+    if (!mayLeave(caller, ROW)) throw new Refusal(ErrorCode.NotAuthorized);
     if (query.action !== 'TICKET') throw new Refusal(ErrorCode.InvalidParameters);
     const ids = [...new Set(text(query.tickets).split(',').map(id))];
     const found = ids.map(ticket => store.get('TICKET', ticket));

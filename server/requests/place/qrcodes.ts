@@ -1,8 +1,10 @@
+import { ErrorCode } from '@wire/errors';
 import { setImmediate as pause } from 'node:timers/promises';
 import { grayscale, PDFDocument, StandardFonts, type PDFFont, type PDFPage } from 'pdf-lib';
 import { create } from 'qrcode';
-import type { Handler, PlaceCall } from '../../answer';
+import { Refusal, type Handler, type PlaceCall } from '../../answer';
 import { storeUpload } from '../../files';
+import { mayLeave } from '../../rights/share';
 import type { Row } from '../../store/store';
 
 const [WIDTH, HEIGHT] = [595.28, 841.89];
@@ -12,7 +14,7 @@ const CELL = { width: (WIDTH - 2 * MARGIN) / COLUMNS, height: (HEIGHT - 2 * MARG
 const CODE = 128;
 
 /** Makes a sheet with the codes of all tables, to be cut out and put on them. */
-export const qrcodes: Handler<PlaceCall> = async ({ store, site, place }) => {
+export const qrcodes: Handler<PlaceCall> = async ({ store, site, place, caller }) => {
     const tables = store
         .find('QRCODE', { place })
         .filter(({ status }) => status !== 'DE')
@@ -50,6 +52,7 @@ export const qrcodes: Handler<PlaceCall> = async ({ store, site, place }) => {
         centre(page, written(nameOf(table)), left, top - 52 - CODE, 20, bold);
     }
     const content = await sheet.save({ objectsPerTick: 1 });
+    if (!mayLeave(caller, content.length)) throw new Refusal(ErrorCode.Unapplicable);
     const name = storeUpload(site.folder, Buffer.from(content).toString('base64'));
     return { pdfurl: `${site.root}upload/${name}` };
 };

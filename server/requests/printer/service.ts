@@ -11,6 +11,7 @@ import { sealed, withPictures } from '../../printing/sealed-page';
 import type { Printed } from '../../printing/printers';
 import { isSlip, spoolPage, trayOf } from '../../printing/spool';
 import { textPdf } from '../../printing/text-pdf';
+import { mayLeave } from '../../rights/share';
 import type { Row, Store } from '../../store/store';
 
 const LARGEST_PAGE = 4 * 1024 * 1024;
@@ -58,11 +59,14 @@ async function print(
     const isDrawer = page === 'drawer';
     const opens = isDrawer || query.drawer === 'true';
     if (opens && !isTill(store, place, caller.device)) throw new Refusal(ErrorCode.NotAuthorized);
+    if (!mayLeave(caller, raw.length)) throw new Refusal(ErrorCode.Unapplicable);
     const { height, target, drawer } = query;
     const folder = `${place}-${device}`;
     const copies = Number(printer?.copies) || 1;
     const notes = { printer: device, height, target, drawer };
-    const isKept = isDrawer || spoolPage(site, folder, caller.device, page, notes, copies);
+    const kept = isDrawer ? 0 : spoolPage(site, folder, caller.device, page, notes, copies);
+    const isKept = isDrawer || kept > 0;
+    mayLeave(caller, kept);
     const { printers } = site;
     if (printers && isSlip(page)) refuse(await printers.empty(trayOf(folder)));
     else if (printers && isKept && !isDrawer) refuse(await printers.print(device, page, copies));
