@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { Catalogue } from './screens/catalogue';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
 import { TicketsTab } from './screens/tickets-tab';
@@ -86,4 +87,30 @@ it('begins and ends a happy hour while an order is open', async () => {
     await menu.tap('agua_mineral');
     await expect.poll(() => menu.order).toBe('4 9,20€');
     await page.context().close();
+});
+
+it('an offer is changed while somebody else changes the price of one of its products, and both hold', async () => {
+    const [editor, other] = await Promise.all([bar.enter(OWNER, TABLET), bar.enter(OWNER, TABLET)]);
+    await editor.choose('placeoffers');
+    const thumbs = editor.page.getByTestId('taboffers-offer-thumb');
+    await thumbs.filter({ hasText: 'Vermut y gilda' }).click();
+    const offer = new TimedEditor(editor.page, 'offeredit');
+    await offer.fill('name-text', 'Aperitivo');
+
+    const catalogue = await new Catalogue(other.page).open();
+    await catalogue.choose('gilda');
+    await catalogue.edit();
+    await catalogue.fill('price', '270');
+    await catalogue.accept();
+    await other.choose('placeoffers');
+
+    await offer.accept();
+    for (const { page } of [editor, other]) {
+        const names = () => page.getByTestId('taboffers-offer-thumb').allInnerTexts();
+        await expect.poll(async () => (await names()).filter(name => /Aperitivo|Vermut/.test(name)).length).toBe(1);
+        await page.getByTestId('taboffers-offer-thumb').filter({ hasText: 'Aperitivo' }).click();
+        await expect.poll(() => page.getByTestId('offerproduct-thumbnail').allInnerTexts()).toHaveLength(2);
+        expect((await page.getByTestId('offerproduct-thumbnail').allInnerTexts()).join()).toMatch(/2,70/);
+        await page.context().close();
+    }
 });
