@@ -4,7 +4,7 @@ import type { ServerResponse } from 'node:http';
  * What one sender's requests may hold in memory at once, in bytes: bodies that are still arriving, and answers that nobody
  * has taken yet.
  */
-const MOST = 128 * 1024 * 1024;
+const MOST = 256 * 1024 * 1024;
 const SMALL = 64 * 1024;
 
 const held = new Map<string, number>();

@@ -59,7 +59,7 @@ export async function readCatalogue(zip: Uint8Array, hasRoom: (bytes: number) =>
         const files = await unpack(zip, {
             filter: ({ name, originalSize }) => name === 'catalog.json' && originalSize < most,
         });
-        const words = Buffer.from(files['catalog.json'].buffer);
+        const words = Buffer.from(files['catalog.json']);
         return hasMoreValues(words, MOST_VALUES) || !hasRoom(words.length)
             ? bad()
             : list(JSON.parse(words.toString('utf8')));

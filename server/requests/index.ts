@@ -55,7 +55,7 @@ export const requests: Readonly<Record<string, Request>> = {
     'device/getticket.php': visitor(getTicket),
     'device/newticket.php': visitor(newTicket),
     'device/prvticket.php': visitor(previousTicket),
-    'device/changes.php': staff(leftChanges),
+    'device/changes.php': staff(leftChanges, 32 * MB),
 
     'login/login.php': anyone(login),
     'login/stored.php': anyone(stored),
