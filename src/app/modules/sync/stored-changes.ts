@@ -21,6 +21,13 @@ export interface ChangesStore {
     SetChanges(changes: readonly ChangeRecord[]): Promise<boolean>;
 }
 
+/**
+ * The private key of a venue may lie on no disk, where it outlasts its deletion. Should the device die before it is sent, the
+ * owner chooses the file again.
+ */
+const holdsKey = ({ entrynfo }: ChangeRecord): boolean =>
+    entrynfo.table === 'PLACELINK' && entrynfo['link'] === 'pemcert' && Boolean(entrynfo['b64']);
+
 /** The device's copy of the changes that await the server, among them those of others who used this device. */
 export class StoredChanges {
     private _owner: ChangeOwner = { access: null, session: null, who: null };
@@ -67,7 +74,7 @@ export class StoredChanges {
             await this._load();
             this._next = null;
             const all = [...this._others, ...this._signed(changes())];
-            this._writing = this._store.SetChanges(all).catch(() => false);
+            this._writing = this._store.SetChanges(all.filter(change => !holdsKey(change))).catch(() => false);
             return this._writing;
         });
         return this._next;
