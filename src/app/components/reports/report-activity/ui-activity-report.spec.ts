@@ -1,4 +1,6 @@
+import { TestBed } from '@angular/core/testing';
 import { fromServerTime } from '@wire/time';
+import { config } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../testing/screen';
 import { ServiceRequests } from '../../../modules/data/service-requests';
@@ -27,6 +29,19 @@ it('leaves its title and lines as they are when the other log cannot be had', as
     await tap('activityreport-change-source');
     expect(title()).toContain('Para este dispositivo');
     expect(await screen.OnDownload()).toEqual([own.header, ...own.reglog]);
+});
+
+it('waits for its venue when the period chooser is quicker', async () => {
+    const failed = vi.fn();
+    config.onUnhandledError = failed;
+    const { service, provider } = daysService([]);
+    TestBed.configureTestingModule({ providers: [provider, { provide: ServiceRequests, useValue: {} }] });
+    await openScreen(UiActivityReport, { inputs: { place: madeUpDays().place } });
+    TestBed.createComponent(UiActivityReport);
+    service.OnPeriodChanged.next();
+    await new Promise(resolve => setTimeout(resolve));
+    config.onUnhandledError = null;
+    expect(failed).not.toHaveBeenCalled();
 });
 
 it('asks for a long period in parts, which touch but hold no second twice', async () => {
