@@ -21,7 +21,11 @@ it('registers an account, which the mailed link activates also when it is opened
     expect(await free()).toEqual({ errorcode: 0 });
     expect((await device.ask('login/register.php', {}, body)).session).toMatch(/^\w{32}$/);
     expect(await free()).toBe(false);
-    expect((await device.ask('login/register.php', {}, body)).errorcode).toBe(8);
+    // Its first answer may have been lost on the way.
+    expect((await device.ask('login/register.php', {}, body)).session).toMatch(/^\w{32}$/);
+    const other = { ...body, password: passwordCode('other') };
+    expect((await device.ask('login/register.php', {}, other)).errorcode).toBe(8);
+    expect((await server.device('ELSEWHERE').ask('login/register.php', {}, body)).errorcode).toBe(8);
     expect((await device.ask('login/register.php', {}, { ...body, username: 'nobody' })).errorcode).toBe(5);
     const { link } = await mailTo(body.username);
     for (let times = 0; times < 2; times++) expect(await open(link)).toBe('on-activate?lang=es&result=SUCCESS');

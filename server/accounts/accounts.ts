@@ -10,6 +10,7 @@ import type { Sessions } from './sessions';
 
 const EMAIL = /^[^\s@<>"',;:]+@[^\s@<>"',;:]+\.[^\s@<>"',;:.]{2,}$/;
 export const LINK_DAYS = 7;
+const REPEATED_MS = 60_000;
 
 /** Accounts, their passwords, and the mails that prove an address. */
 export class Accounts {
@@ -21,6 +22,8 @@ export class Accounts {
     private readonly _mails = new Limit(5, 60 * 60);
     /** By one account to other people. */
     private readonly _invitations = new Limit(50, 60 * 60);
+    /** From which device the users of the last minute have registered. */
+    private readonly _registered = new Map<string, string>();
 
     constructor(
         private readonly _store: Store,
@@ -55,18 +58,29 @@ export class Accounts {
         return true;
     }
 
-    async register(email: string, code: string, lang: string): Promise<string> {
+    async register(email: string, code: string, lang: string, device: string): Promise<string> {
         if (!EMAIL.test(email)) throw new Refusal(ErrorCode.InvalidParameters);
         const password = await hashCode(code);
-        if (!this.isFree(email)) throw new Refusal(ErrorCode.AlreadyExists);
+        if (!this.isFree(email)) {
+            if (await this._isRepeated(email, code, device)) return this._logins.account(email)!.user;
+            throw new Refusal(ErrorCode.AlreadyExists);
+        }
         const { objid } = this._store.write(() => {
             const user = this._store.insert('USER', { status: 'PA', email, lang, license: '1' });
             this._logins.addAccount(user.objid, email);
             this._logins.setPassword(user.objid, password);
             return user;
         });
+        this._registered.set(objid, device);
+        setTimeout(() => this._registered.delete(objid), REPEATED_MS).unref();
         this.sendActivation(objid);
         return objid;
+    }
+
+    /** Somebody whose answer was lost registers once more. */
+    private async _isRepeated(email: string, code: string, device: string): Promise<boolean> {
+        const { user } = this._logins.account(email)!;
+        return this._registered.get(user) === device && this.proves(user, code);
     }
 
     /** The account that a venue's owner invites; one that exists already stays as it is. */

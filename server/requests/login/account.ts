@@ -12,8 +12,9 @@ export const register: Handler = async ({ json, query, from, sessions, accounts 
     const body = record(json());
     registrations.take(from);
     const lang = query.lang === 'EN' ? 'EN' : 'ES';
-    const user = await accounts.register(text(body.username, 200).trim(), text(body.password), lang);
-    return { session: sessions.open(query.device ?? '', { user }) };
+    const device = query.device ?? '';
+    const user = await accounts.register(text(body.username, 200).trim(), text(body.password), lang, device);
+    return { session: sessions.open(device, { user }) };
 };
 
 /** Says the same for every name, so that it tells nobody who has an account. */
