@@ -43,6 +43,7 @@ export type AccessMode = 'LOGIN' | 'GUEST' | 'DEVRY';
 const ANSWER_LIMIT_MS = 30_000;
 const COUNTERS_LIMIT_MS = 10_000;
 const LAST_UPLOAD_MS = 5_000;
+const WAKING = ['online', 'visibilitychange'];
 /** Long enough to be read twice: it is about money. */
 const UNDECIDED_MS = 15_000;
 
@@ -91,6 +92,7 @@ export class syncService implements OnDestroy {
         this._store.OnPurged.subscribe(() => this._loop.ForgetTimestamp());
         this._store.OnRestored.subscribe(() => this.Release());
         globalThis.window?.addEventListener('pagehide', this._onUnload);
+        for (const event of WAKING) globalThis.window?.addEventListener(event, this._onWake);
     }
 
     get Clock(): MainClock {
@@ -377,6 +379,7 @@ export class syncService implements OnDestroy {
 
     ngOnDestroy(): void {
         globalThis.window?.removeEventListener('pagehide', this._onUnload);
+        for (const event of WAKING) globalThis.window?.removeEventListener(event, this._onWake);
         void this._loop._finalizeRefresh();
         this._loop.OnDestroy();
         this.Pending.OnDestroy();
@@ -386,7 +389,7 @@ export class syncService implements OnDestroy {
 
     private _sendSoon(): void {
         this._loop.Hurry();
-        void this.Connected.CancelRefresh();
+        void this._loop.EndWaiting();
     }
 
     private readonly _request = <T = Answer>(
@@ -401,6 +404,11 @@ export class syncService implements OnDestroy {
         const { count, sum } = ordersAmong(changes);
         if (undecided) this._toast.ShowAlert('danger', this._lang.tr('@orders_undecided', [count, sum]), UNDECIDED_MS);
         else this._toast.ShowAlert('danger', this._lang.tr('@commit_error_refused', [changes.length]));
+    };
+
+    /** A phone that has slept, or changed its cell, holds a line that is dead without a word. */
+    private readonly _onWake = (): void => {
+        if (this.Session.session && !globalThis.document?.hidden) void this._loop.EndWaiting();
     };
 
     private readonly _onUnload = (): void => {

@@ -99,9 +99,9 @@ export class ConnectedServer {
     }
 
     /** Asks the server to answer the held synchronisation request now. */
-    async CancelRefresh(): Promise<boolean> {
+    async CancelRefresh(limit = LIMIT_MS): Promise<boolean> {
         if (!this._connected) return false;
-        const answer = await this._send(CANCEL);
+        const answer = await this._send(CANCEL, undefined, undefined, limit);
         if (!answer) return false;
         if (answer.errorcode === ErrorCode.Success) return true;
         console.error(`[CONNECTED] Error [${answer.errorcode}] sending cancelation`);

@@ -17,6 +17,9 @@ const SYNCHRONIZE = 'model/synchronize.php';
 const SLOWEST_RETRY_MS = 10_000;
 /** How long a pause waits for the answer that it has asked for. */
 const PATIENCE_MS = 1_000;
+/** Asking the server to let go fails at once on a dead line, and late on a slow one: each try may take longer. */
+const FIRST_LIMIT_MS = 1_000;
+const LONGEST_LIMIT_MS = 10_000;
 const NO_ANSWER = { status: 0 };
 
 export type LoopStatus = 'RUNNING' | 'STOPPED' | 'EXPIRED';
@@ -67,6 +70,9 @@ export class RefreshLoop {
     /** Counts the pauses: a refresh that has not sent its request by the next one gives up. */
     private _selection = 0;
     private readonly _paused = new Subject<void>();
+    /** The turn of the request that does nothing but wait for news, or 0. */
+    private _waiting = 0;
+    private readonly _silent = new Subject<void>();
     private _purges = 0;
     /** The server time of the rows that are shown; empty before there are any. */
     private _shown = '';
@@ -164,6 +170,23 @@ export class RefreshLoop {
         return this._forced;
     }
 
+    /**
+     * Ends the request that waits for news, because changes wait for its end, or because the line may have died under
+     * it. One that stays silent although the server has let go of it is given up: it carries nothing.
+     */
+    async EndWaiting(): Promise<void> {
+        const waiting = this._waiting;
+        let limit = FIRST_LIMIT_MS;
+        let isTold = await this._sync.Connected.CancelRefresh(limit);
+        while (waiting && waiting === this._waiting) {
+            await new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
+            if (waiting !== this._waiting) return;
+            if (isTold) return this._silent.next();
+            limit = Math.min(2 * limit, LONGEST_LIMIT_MS);
+            isTold = await this._sync.Connected.CancelRefresh(limit);
+        }
+    }
+
     /** New changes are worth a try at once, whatever came of the last ones. */
     Hurry(): void {
         if (!this._failures) return;
@@ -210,7 +233,7 @@ export class RefreshLoop {
 
     private async _forceRefresh(): Promise<boolean> {
         await this._sync.Changeset.Released();
-        if (this._onrefresh) void this._sync.Connected.CancelRefresh();
+        if (this._onrefresh) void this.EndWaiting();
         while (this._onrefresh) await this._onrefresh;
         this._forced = null;
         // The refresh just ended may have taken everything along, and a request without changes would be held.
@@ -258,8 +281,7 @@ export class RefreshLoop {
 
     /** On a network that hangs, another selection must not wait until the request for the last one runs out. */
     private _unlessPaused<T>(answer: Promise<T>, patience: number): Promise<T> {
-        const late = this._paused.pipe(
-            delay(patience),
+        const late = merge(this._paused.pipe(delay(patience)), this._silent).pipe(
             mergeMap(() => throwError(() => NO_ANSWER)),
         );
         return firstValueFrom(merge(answer, late));
@@ -282,6 +304,8 @@ export class RefreshLoop {
         };
         const body = first ? [] : Changeset._resolve_syncchanges(this.Reference);
         this._asking = !first;
+        // The answer to a first request is long, and on its way.
+        if (!first && !body.length && timestamp) this._waiting = this._turn;
         const asked = Date.now();
         const left = new AbortController();
         try {
@@ -313,6 +337,7 @@ export class RefreshLoop {
         } finally {
             left.abort();
             this._asking = false;
+            this._waiting = 0;
             this.OnRefreshCompleted.next();
         }
     }

@@ -16,10 +16,16 @@ export const STEADY: NetworkFaults = { lostRequest: 0, lostAnswer: 0, repeated: 
 
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
+/** Nothing comes until whoever waits gives up. */
+const silence = (left: AbortSignal | null | undefined) =>
+    new Promise<never>((_, reject) => left?.addEventListener('abort', () => reject(left.reason as Error)));
+
 /** The way between one device and the server, which a test can cut, delay and repeat. */
 export class UnsteadyNetwork {
     faults = STEADY;
     private _isCut = false;
+    private _isFrozen = false;
+    private _cell = 0;
     private _cut = new AbortController();
 
     constructor(
@@ -33,7 +39,17 @@ export class UnsteadyNetwork {
         this._cut.abort();
     }
 
+    /**
+     * What is under way dies without a word, as on a phone that sleeps or changes its cell, and so does all that is sent
+     * until `Mend`.
+     */
+    Freeze(): void {
+        this._isFrozen = true;
+        this._cell++;
+    }
+
     Mend(): void {
+        this._isFrozen = false;
         this._isCut = false;
         this._cut = new AbortController();
     }
@@ -43,12 +59,15 @@ export class UnsteadyNetwork {
         const lost = () => new TypeError('the network is down');
         const cut = this._cut.signal;
         if (this._isCut) throw lost();
+        if (this._isFrozen) return silence(init?.signal);
+        const cell = this._cell;
         if (delay) await wait(this._dice.Below(delay));
         if (cut.aborted || this._dice.Chance(lostRequest)) throw lost();
         const signals = [cut, init?.signal].filter(signal => !!signal);
         const send = () => this._server(input, { ...init, signal: AbortSignal.any(signals) });
         if (this._dice.Chance(repeated)) void send().catch(() => undefined);
         const answer = await send();
+        if (cell !== this._cell) return silence(init?.signal);
         if (delay) await wait(this._dice.Below(delay));
         if (cut.aborted || this._dice.Chance(lostAnswer)) throw lost();
         return answer;
