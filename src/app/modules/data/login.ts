@@ -169,7 +169,13 @@ export class Login {
     }
 
     async DoActivate(username: string): Promise<boolean> {
-        return this._isDone(await this._requests.Ask(RESEND, { params: { username } }));
+        return this._isDone(
+            await this._requests.Ask(RESEND, {
+                params: { username },
+                limit: LOGIN_LIMIT_MS,
+                unreached: '@login_connection_error',
+            }),
+        );
     }
 
     /** Whether a user name is free: null when the server could not be asked. */

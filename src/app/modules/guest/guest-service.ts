@@ -35,6 +35,8 @@ export interface CheckoutPage {
 }
 
 const CHECKOUT = 'paypal/checkout.php';
+const CHECKOUT_LIMIT_MS = 15_000;
+const UNREACHED = `@service_request_error_${ErrorCode.NotConnected}`;
 const SENT_MS = 2000;
 
 /** Sends what guests at a table do, and tells them what became of it. */
@@ -85,15 +87,22 @@ export class guestService {
         await ticket.DoCommit();
     }
 
-    /** Calls a waiter to the table. */
-    async Call(table: QrCode): Promise<Outcome> {
-        const request = callWaiter(table, this._data.session);
-        await table.DoCommit(true);
-        return this._settle([request]);
+    /** Whether the server doesn't know of some of these calls, so that nobody comes yet. */
+    IsUnheard(requests: readonly AskWaiter[]): boolean {
+        return requests.some(request => request.InCommit && this._isWaiting(request));
     }
 
-    /** Asks a waiter to take the money for the tickets that nobody has asked for yet. */
-    async AskPayment(tickets: readonly Ticket[], reason: WaiterPayment): Promise<Outcome> {
+    /** Calls a waiter to the table. True once the call is on its way; the guest hears what becomes of it. */
+    async Call(table: QrCode): Promise<boolean> {
+        const request = callWaiter(table, this._data.session);
+        const isTaken = await table.DoCommit(false);
+        if (isTaken) void this._deliver([request]);
+        else this._settle([request]);
+        return isTaken;
+    }
+
+    /** Asks a waiter to take the money for the tickets that nobody has asked for yet. True once that is on its way. */
+    async AskPayment(tickets: readonly Ticket[], reason: WaiterPayment): Promise<boolean> {
         const requests: AskWaiter[] = [];
         const isTaken = await this._data.InTransaction(transaction => {
             for (const ticket of tickets) {
@@ -103,23 +112,29 @@ export class guestService {
                 transaction.SendCommit(ticket);
                 transaction.SendCommit(request);
             }
-        }, true);
-        const outcome = isTaken ? this._settle(requests) : 'refused';
-        // Where guests pay first, this is what sends the order.
-        if (outcome === 'sent' && tickets.some(({ place }) => place?.IsPrepay)) this._tellSent();
-        return outcome;
+        });
+        if (!isTaken) return false;
+        void this._deliver(requests).then(outcome => {
+            // Where guests pay first, this is what sends the order.
+            if (outcome === 'sent' && tickets.some(({ place }) => place?.IsPrepay)) this._tellSent();
+        });
+        return true;
     }
 
     /** Prepares the online payment of tickets; null when there can be none now, of which the guest has been told. */
     async Checkout(tickets: readonly Ticket[], params: RequestParams): Promise<CheckoutPage | null> {
         // The server asks for what it knows of an order, and nothing comes onto one that is paid.
         if (!(await this._sync.UploadChanges())) {
-            this._requests.Warn(`@service_request_error_${ErrorCode.NotConnected}`);
+            this._requests.Warn(UNREACHED);
             return null;
         }
         const paid = { action: 'TICKET', tickets: tickets.map(({ objid }) => objid).join(',') };
         const { token } = this._sync.Session;
-        const answer = await this._requests.AskOrTell(CHECKOUT, { params: { token, ...paid, ...params } });
+        const answer = await this._requests.AskOrTell(CHECKOUT, {
+            params: { token, ...paid, ...params },
+            limit: CHECKOUT_LIMIT_MS,
+            unreached: UNREACHED,
+        });
         return answer && (answer['redirect'] as CheckoutPage);
     }
 
@@ -170,6 +185,11 @@ export class guestService {
 
     private _tell(color: string, text: string, args: string[] = []): void {
         this._toast.ShowAlert(color, this._lang.tr(text, args));
+    }
+
+    private async _deliver(requests: readonly AskWaiter[]): Promise<Outcome> {
+        await this._sync.ForceRefresh();
+        return this._settle(requests);
     }
 
     /** Calls that the server refused must not look as if somebody came. */

@@ -98,6 +98,7 @@ export class GuestScreen extends languageSupport {
         const platform = inject(platformService);
         void platform.ready().then(() => (platform._isKiosk = false));
         this.Follow(this.view.OnViewChanged);
+        this.Follow(this._sync.OnRefreshCompleted);
         this._load(this._sync.LoadPercent.act);
         this.Follow(this._sync.OnRefreshPercent, ({ act }) => this._load(act));
         this.FollowHeld(
@@ -167,6 +168,11 @@ export class GuestScreen extends languageSupport {
         return sumOfCalls(this._requests)?.reason ?? null;
     }
 
+    /** Nobody comes yet: the server has not heard of the call. */
+    get IsUnheard(): boolean {
+        return this._guest.IsUnheard(this._requests);
+    }
+
     /** What waits for the guest at the bar. */
     get UserActions(): readonly AskWaiter[] {
         return this.CanCallWaiter ? [] : this._guest.OpenRequests(this.qrcode!);
@@ -232,7 +238,7 @@ export class GuestScreen extends languageSupport {
         const isOpen = () => this._guest.OpenRequests(this.qrcode!).length > 0;
         if (isOpen()) return true;
         if (!(await this.ControlNearBy(true))) return false;
-        return isOpen() || (await this._guest.Call(this.qrcode!)) !== 'refused';
+        return isOpen() || this._guest.Call(this.qrcode!);
     }
 
     async OnEndWaiter(cancel: boolean): Promise<void> {
@@ -291,7 +297,9 @@ export class GuestScreen extends languageSupport {
         this._refresh();
         void this.view.LoadTexts();
         // The phone may lose its network before the first order.
-        void insist(this.screens.order).then(() => this._overlays.LoadAhead());
+        void insist(this.screens.order)
+            .then(() => this._overlays.LoadAhead('modal-away'))
+            .then(() => Promise.all(Object.values(this.screens).map(insist)));
     }
 
     private _hideActions(): void {

@@ -151,7 +151,7 @@ export class UiPayment extends languageSupport {
             return false;
         }
         if (payment === 'PAYCASH') shareCash(tickets, cash);
-        return (await this._guest.AskPayment(tickets, payment)) !== 'refused';
+        return this._guest.AskPayment(tickets, payment);
     }
 
     /** A friend at the table may pay the last bill while this guest still reads it. */

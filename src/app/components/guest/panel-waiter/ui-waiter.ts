@@ -1,7 +1,10 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { merge } from 'rxjs';
 import { elapsed } from '../../../modules/common/elapsed';
 import { dataService } from '../../../modules/data-service';
 import { sharedTime } from '../../../modules/model/shared-clock';
+import { syncService } from '../../../modules/sync-service';
+import { viewService } from '../../../modules/view-service';
 import { IonIcon } from '../../common/icons';
 import { GuestCalls } from '../guest-calls/guest-calls';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
@@ -17,9 +20,17 @@ import { RequestsPanel } from '../requests-panel';
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiWaiter extends RequestsPanel {
+    protected readonly view = inject(viewService);
+
     constructor() {
         super();
         this.Follow(inject(dataService).Clock.OnOneMinuteTick);
+        this.Follow(merge(inject(syncService).OnRefreshCompleted, this.view.OnOnline));
+    }
+
+    /** Nobody comes yet: the server has not heard of the call. */
+    get IsUnheard(): boolean {
+        return this._guest.IsUnheard(this.requests);
     }
 
     /** Since the oldest call. */

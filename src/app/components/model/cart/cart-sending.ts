@@ -6,7 +6,7 @@ import { commitTickets } from '../../../modules/model/commit-tickets';
 import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
 import { dropOrder, pay, placeOrder, unpay, unplaceOrder } from '../../../modules/model/ticket-actions';
 import { othersOf } from '../../../modules/model/ticket-copy';
-import type { PanelRequest } from '../../../modules/view-service';
+import { viewService, type PanelRequest } from '../../../modules/view-service';
 import { cashAsking } from '../ticket/cash-asking';
 import { ticketPaying } from '../ticket/ticket-paying';
 
@@ -21,6 +21,7 @@ export class cartSending {
     private readonly _lang = inject(languageService);
     private readonly _paying = inject(ticketPaying);
     private readonly _toast = inject(toastService);
+    private readonly _view = inject(viewService);
 
     /** The order that is about to leave the cart: whoever taps again meanwhile wants the same. */
     readonly Leaving = signal<Ticket | null>(null);
@@ -57,7 +58,7 @@ export class cartSending {
         leave({ main: 'view', scnd: null, args: ticket.pendpay ? { ticket } : null });
         if (isSettled) await this._tell('@ticket_paid_meanwhile_title', '@ticket_paid_meanwhile_message');
         else if (payment && price !== asked) await this._paying.TellChanged(price);
-        else this._say('@place_ticket_sent_toast');
+        else this._say(this._view.IsOnline ? '@place_ticket_sent_toast' : '@place_ticket_waiting_toast');
     }
 
     private async _drop(cart: Ticket, leave: Leave): Promise<void> {

@@ -15,6 +15,7 @@ import { Business } from '../../../../modules/model/business';
 import { clientOf, writtenOf } from '../../../../modules/model/invoice-client';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { makeInvoice, unpay } from '../../../../modules/model/ticket-actions';
+import { viewService } from '../../../../modules/view-service';
 import { UiBusinessEdit } from '../../client/ui-business-edit/ui-business-edit';
 
 const TOAST_MS = 2_000;
@@ -34,6 +35,7 @@ export class UiTicketInvoice extends languageSupport {
 
     private readonly _data = inject(dataService);
     private readonly _toast = inject(toastService);
+    private readonly _view = inject(viewService);
     protected readonly CanTicketInvoice = signal(false);
     protected readonly busy = signal(false);
     /** Never the client of the ticket's invoice itself: what is typed may be given up. */
@@ -83,7 +85,8 @@ export class UiTicketInvoice extends languageSupport {
                 ticket.pendpay = pendpay;
                 return;
             }
-            if (pendpay) this._toast.ShowAlert('primary', this.tr('@place_ticket_sent_toast'), TOAST_MS);
+            const sent = this._view.IsOnline ? '@place_ticket_sent_toast' : '@place_ticket_waiting_toast';
+            if (pendpay) this._toast.ShowAlert('primary', this.tr(sent), TOAST_MS);
             this.onCompleted.emit(true);
         } finally {
             this.busy.set(false);
