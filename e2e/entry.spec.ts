@@ -64,7 +64,7 @@ it('a phone keeps the code that it has, and asks again only for what may change 
     const keeps = async (path: string) =>
         (await fetch(bar.url + path)).headers.get('cache-control')!.includes('immutable');
     const page = await (await fetch(`${bar.url}qr-access`)).text();
-    const code = [...page.matchAll(/(?:href|src)="([\w-]+\.(?:js|css))"/g)].map(([, file]) => file);
+    const code = [...page.matchAll(/"([\w-]+\.(?:js|css))"/g)].map(([, file]) => file);
     expect(code.length).toBeGreaterThan(3);
     for (const file of code) expect([file, await keeps(file)]).toEqual([file, true]);
     for (const file of ['', 'ngsw-worker.js', 'ngsw.json', 'assets/lang/base/es.json'])
@@ -73,11 +73,10 @@ it('a phone keeps the code that it has, and asks again only for what may change 
 
 it.each(['', 'qr-access'])('opens "/%s" although each part of it is lost once on the way', async path => {
     const page = await bar.open('manifest.webmanifest');
-    const host = await (await fetch(bar.url)).text();
     const lost = new Set<string>();
     await page.route(/\.js$|\/lang\//, (route, request) => {
         const name = request.url().split('/').slice(-2).join('/');
-        if (lost.has(name) || host.includes(name.split('/')[1])) return route.continue();
+        if (lost.has(name)) return route.continue();
         lost.add(name);
         return route.abort();
     });

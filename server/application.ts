@@ -1,6 +1,6 @@
 import fastifyStatic from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { contentPolicy } from './content-policy';
 import type { Site } from './site';
@@ -10,6 +10,7 @@ const NAMED_BY_CONTENT = /(-[A-Z0-9]{8}|\bchunk-[\w-]{8})\.\w+(\.br|\.gz)?$/;
 const YEAR = 365 * 24 * 60 * 60;
 
 const PAGE = /\.html(\.br|\.gz)?$/;
+const PACKED = /\.(br|gz)$/;
 const GUEST = /\/qr-access$/;
 
 /** The application's pages; an address that names no file opens the application, whose router knows it. */
@@ -25,7 +26,8 @@ export async function serveApplication(app: FastifyInstance, root: string, site:
             const lasting = NAMED_BY_CONTENT.test(path);
             answer.setHeader('cache-control', lasting ? `public, max-age=${YEAR}, immutable` : 'no-cache');
             if (PAGE.test(path)) {
-                answer.setHeader('content-security-policy', contentPolicy(new URL(site.url).origin));
+                const page = readFileSync(path.replace(PACKED, ''), 'utf8');
+                answer.setHeader('content-security-policy', contentPolicy(new URL(site.url).origin, page));
             }
         },
     });

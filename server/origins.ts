@@ -16,7 +16,11 @@ export function allowOrigins(app: FastifyInstance, site: Site): void {
         const { origin } = request.headers;
         reply.header('x-content-type-options', 'nosniff');
         reply.header('x-frame-options', 'SAMEORIGIN');
-        reply.header('vary', 'origin, accept-encoding');
+        // The application's own files are for its own pages alone. A browser names an origin when it imports them, and
+        // none when it fetches them: it would load each one twice.
+        const isFile = !request.url.startsWith('/zbo-server/');
+        reply.header('vary', isFile ? 'accept-encoding' : 'origin, accept-encoding');
+        if (isFile) return;
         if (!origin || !URL.canParse(origin) || !isOurs(origin)) return;
         reply.header('access-control-allow-origin', origin);
         reply.header('access-control-allow-credentials', 'true');

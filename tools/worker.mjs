@@ -1,10 +1,44 @@
-// At a local address the offline worker holds back every request until it has stored the whole application, so that
-// the first login of a new installation would wait for seconds. Here it stores in the background, as everywhere else.
+// Mends what the offline worker does where it has to store the whole application.
 import { readFile, writeFile } from 'node:fs/promises';
 
 const FILE = 'dist/app/ngsw-worker.js';
-const CHECK = 'if (isLocalhost(this.scope.registration.scope)) {';
+const AGAIN_MS = 10_000;
 
-const worker = await readFile(FILE, 'utf8');
-if (!worker.includes(CHECK)) throw new Error(`${FILE} no longer asks whether it runs at a local address`);
-await writeFile(FILE, worker.replace(CHECK, 'if (false) {'));
+const CHANGES = [
+    // At a local address it holds back every request until it has stored all, so that the first login of a new
+    // installation would wait for seconds. Here it stores in the background, as everywhere else.
+    ['if (isLocalhost(this.scope.registration.scope)) {', 'if (false) {'],
+    // One file that is lost ends its work until the next start, and without a network the application doesn't open. It
+    // goes on with what is missing instead.
+    [
+        'await appVersion.initializeFully();',
+        `await appVersion.initializeFully();
+          if (this.state === DriverReadyState.EXISTING_CLIENTS_ONLY && appVersion.manifestHash === this.latestHash) {
+            this.state = DriverReadyState.NORMAL;
+            this.stateMessage = "(nominal)";
+          }`,
+    ],
+    [
+        'await this.versionFailed(appVersion, err);\n        }\n      };',
+        `await this.versionFailed(appVersion, err);
+          setTimeout(() => this.scheduleInitialization(appVersion), ${AGAIN_MS});
+        }
+      };`,
+    ],
+    [
+        'this.state = DriverReadyState.SAFE_MODE;\n        this.stateMessage',
+        `this.state = DriverReadyState.SAFE_MODE;
+        setTimeout(() => {
+          this.state = DriverReadyState.NORMAL;
+          this.initialized = null;
+        }, ${AGAIN_MS});
+        this.stateMessage`,
+    ],
+];
+
+let worker = await readFile(FILE, 'utf8');
+for (const [before, after] of CHANGES) {
+    if (worker.split(before).length !== 2) throw new Error(`${FILE} no longer holds this once: ${before}`);
+    worker = worker.replace(before, () => after);
+}
+await writeFile(FILE, worker);

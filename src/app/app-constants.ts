@@ -20,7 +20,7 @@ export class AppConstants {
 
     /** The page was opened with the code of a table. */
     static get isGuest(): boolean {
-        return (globalThis.location?.href ?? '').includes('qr-access');
+        return (globalThis.location?.pathname ?? '').endsWith('/qr-access');
     }
 
     static get SwEnabled(): boolean {
@@ -68,7 +68,6 @@ export class AppConstants {
     static readonly defaultPrintFont = 12;
     static readonly thumbnailWidth = 140;
     static readonly thumbnailColumns = 24;
-    static readonly defaultLanguage = 'es';
     static readonly MainRefresh = 500;
     static readonly Appname = 'Zentabo';
     static readonly uploadPath = 'upload/';

@@ -1,12 +1,14 @@
 import { ApplicationRef, ChangeDetectionStrategy, Component, OnDestroy, OnInit, inject, signal } from '@angular/core';
 import { ActivatedRoute, RouterOutlet } from '@angular/router';
 import { SwUpdate } from '@angular/service-worker';
-import { merge } from 'rxjs';
+import { fromEvent, merge, timer } from 'rxjs';
 import { AppConstants } from './app-constants';
 import { UiLate } from './components/common/ui-late/ui-late';
 import { UiUnsavedNotice } from './components/common/ui-unsaved-notice/ui-unsaved-notice';
+import { alertService } from './modules/common/alert-service';
 import { backService } from './modules/common/back-service';
 import { httpService } from './modules/common/http-service';
+import { OUTDATED } from './modules/common/insist';
 import { kioskService } from './modules/common/kiosk-service';
 import { languageSupport } from './modules/common/language-support';
 import { platformService } from './modules/common/platform-service';
@@ -14,6 +16,9 @@ import { logsService } from './modules/logs-service';
 import { viewService } from './modules/view-service';
 
 const CHECK_MS = 4 * 60 * 60 * 1000;
+/** The browser has been asked to install the application by then. */
+const INSTALLED_MS = 60_000;
+export const WORKER = 'ngsw-worker.js';
 /** The first screen comes first; the banner's code would share its line. */
 const BANNER_MS = 1_000;
 
@@ -26,6 +31,7 @@ const BANNER_MS = 1_000;
 })
 export class AppComponent extends languageSupport implements OnInit, OnDestroy {
     protected readonly platform = inject(platformService);
+    private readonly _alert = inject(alertService);
     private readonly _http = inject(httpService);
     protected readonly view = inject(viewService);
     private readonly _worker = inject(SwUpdate);
@@ -38,6 +44,7 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
     protected readonly cookies = () =>
         import('./components/common/ui-cookie-banner/ui-cookie-banner').then(file => file.UiCookieBanner);
     private _appliedLang: string | null = null;
+    private _hasAsked = false;
     private _timer?: ReturnType<typeof setInterval>;
 
     constructor() {
@@ -47,6 +54,7 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
         inject(kioskService);
         inject(backService);
         this.Follow(merge(this.view.OnViewChanged, this.view.OnKiosk));
+        this.Follow(fromEvent(window, OUTDATED), () => void this._askToReload());
     }
 
     ngOnInit(): void {
@@ -71,10 +79,16 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
         this.Follow(this._http.OnOnline, online => {
             if (online) void this._check();
         });
+        // The worker's own file may have been lost on the way.
+        this.Follow(merge(timer(INSTALLED_MS), this._http.OnOnline), () => void this._install());
         this._timer = setInterval(() => {
             if (this.view.SwUpdate) clearInterval(this._timer);
             else void this._check();
         }, CHECK_MS);
+    }
+
+    private async _install(): Promise<void> {
+        await navigator.serviceWorker?.register(WORKER).catch(error => console.warn('[ZENTABO] not installed', error));
     }
 
     private async _check(): Promise<void> {
@@ -83,6 +97,14 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
         // A failed check changes nothing; the next one comes by itself.
         const found = await this._worker.checkForUpdate().catch(() => false);
         if (found) this.view.SwUpdate = true;
+    }
+
+    /** A part of this page can't come any more. What stands on the page may be dear to the person all the same. */
+    private async _askToReload(): Promise<void> {
+        if (this._hasAsked) return;
+        this._hasAsked = true;
+        const [title, message] = ['@page_outdated_title', '@page_outdated_message'];
+        if (await this._alert.Ask(this.tr(title), this.tr(message))) location.reload();
     }
 
     /** Other parameters of the address change while an old `lang` still stands in it. */

@@ -3,7 +3,7 @@ import { BrowserModule } from '@angular/platform-browser';
 import { provideServiceWorker } from '@angular/service-worker';
 import { AppConstants } from './app-constants';
 import { AppRoutingModule } from './app-routing.module';
-import { AppComponent } from './app.component';
+import { AppComponent, WORKER } from './app.component';
 import { dialogs } from './components/common/dialogs';
 import { DIALOGS } from './modules/common/overlay-service';
 
@@ -12,7 +12,7 @@ import { DIALOGS } from './modules/common/overlay-service';
     providers: [
         provideZonelessChangeDetection(),
         { provide: DIALOGS, useValue: dialogs },
-        provideServiceWorker('ngsw-worker.js', {
+        provideServiceWorker(WORKER, {
             enabled: AppConstants.isProduction && AppConstants.SwEnabled,
             registrationStrategy: 'registerWhenStable:30000',
         }),

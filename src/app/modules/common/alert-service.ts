@@ -103,6 +103,7 @@ export class alertService {
 
     /** A question that wants a yes or a no. */
     async Ask(header: string, message: string): Promise<boolean> {
+        if (!(await this._overlays.CanAsk())) return false;
         return (await this._show({ header, message, backdropDismiss: false }, { '@yes': true, '@no': false })) === true;
     }
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { insist } from './insist';
+import { OUTDATED, insist } from './insist';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -8,12 +8,12 @@ afterEach(() => {
 });
 
 it('asks for a part until the network brings it', async () => {
-    const load = vi.fn(async () => 'screen');
+    const load = vi.fn(async () => 'texts');
     for (let lost = 0; lost < 9; lost++)
         load.mockImplementationOnce(() => Promise.reject(new TypeError('Failed to fetch')));
     const loaded = insist(load);
     await vi.advanceTimersByTimeAsync(60_000);
-    expect([await loaded, load.mock.calls.length]).toEqual(['screen', 10]);
+    expect([await loaded, load.mock.calls.length]).toEqual(['texts', 10]);
 });
 
 it('gives up a part that fails by itself', async () => {
@@ -26,14 +26,12 @@ it('gives up a part that fails by itself', async () => {
 });
 
 it.each([
-    [404, 1],
-    [200, 0],
-])('starts the page anew when the server answers %i for its version', async (status, times) => {
-    const reload = vi.fn();
-    vi.stubGlobal('location', { reload });
-    vi.stubGlobal('document', { querySelector: () => ({ src: 'http://bar.example/main-OLD.js' }) });
-    vi.stubGlobal('fetch', async () => ({ status }));
-    void insist(() => Promise.reject(new TypeError('Failed to fetch')));
-    await vi.advanceTimersByTimeAsync(20_000);
-    expect(reload).toHaveBeenCalledTimes(times);
+    ['Failed to fetch dynamically imported module: http://bar.example/chunk-A.js', 1],
+    ['Failed to fetch', 0],
+])('says once that the page is outdated where a browser remembers a failure: "%s"', async (message, times) => {
+    const dispatchEvent = vi.fn();
+    vi.stubGlobal('dispatchEvent', dispatchEvent);
+    void insist(() => Promise.reject(new TypeError(message)));
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(dispatchEvent.mock.calls.map(([{ type }]) => type)).toEqual(Array(times).fill(OUTDATED));
 });

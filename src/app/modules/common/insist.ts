@@ -1,5 +1,9 @@
 const FIRST_MS = 200;
 const LONGEST_MS = 5_000;
+const PATIENT_TRIES = 3;
+
+/** The window's event once a part of the application can only come with a page that is opened anew. */
+export const OUTDATED = 'zbo-outdated';
 
 /**
  * Loads a part of the application, and asks again until it arrives: a network that is away for a moment must not cost a
@@ -7,7 +11,7 @@ const LONGEST_MS = 5_000;
  */
 export async function insist<T>(load: () => Promise<T>): Promise<T> {
     let last: unknown;
-    for (let wait = FIRST_MS; ; wait = Math.min(2 * wait, LONGEST_MS)) {
+    for (let tries = 1; ; tries++) {
         try {
             return await load();
         } catch (error) {
@@ -15,20 +19,8 @@ export async function insist<T>(load: () => Promise<T>): Promise<T> {
             last = error;
             console.warn('[LOAD] a part of the application did not arrive', error);
         }
-        if (await isReplaced()) return restart();
-        await new Promise(resolve => setTimeout(resolve, wait));
+        // The page has brought the files before. Some browsers remember all the same that a part was missing once.
+        if (tries === PATIENT_TRIES && /import/i.test(String(last))) globalThis.dispatchEvent?.(new Event(OUTDATED));
+        await new Promise(resolve => setTimeout(resolve, Math.min(FIRST_MS * 2 ** (tries - 1), LONGEST_MS)));
     }
-}
-
-/** The server has a newer version, and no longer the parts of the one that this page began with. */
-async function isReplaced(): Promise<boolean> {
-    const main = globalThis.document?.querySelector<HTMLScriptElement>('script[src*="main"]');
-    if (!main) return false;
-    const answer = await fetch(main.src, { method: 'HEAD', cache: 'no-store' }).catch(() => null);
-    return answer?.status === 404;
-}
-
-function restart(): Promise<never> {
-    location.reload();
-    return new Promise(() => undefined);
 }

@@ -20,15 +20,16 @@ const TABLES: Record<string, unknown[]> = {
 };
 
 /** The table files that were asked for and have not arrived. */
-let asked: { name: string; arrive: () => void }[];
+let asked: { name: string; arrive: (page?: string) => void }[];
 
 beforeEach(() => {
     asked = [];
     vi.stubGlobal('fetch', (url: URL) => {
         const name = /lang\/(.*)\.json/.exec(String(url))![1];
         return new Promise(resolve => {
-            const answer = { ok: name in TABLES, status: 404, text: async () => JSON.stringify(TABLES[name]) };
-            asked.push({ name, arrive: () => resolve(answer) });
+            const answer = { ok: name in TABLES, status: 404 };
+            const table = JSON.stringify(TABLES[name]);
+            asked.push({ name, arrive: (page = table) => resolve({ ...answer, text: async () => page }) });
         });
     });
 });
@@ -91,12 +92,18 @@ it('goes on when a table can not be read', async () => {
     const lang = open();
     const announced = vi.fn();
     lang.OnSetLanguage.subscribe(announced);
-    const loaded = lang.LoadModule('nowhere');
-    await arrive();
-    await loaded;
+    let isLoaded = false;
+    void lang.LoadModule('nowhere').then(() => (isLoaded = true));
+    await expect.poll(async () => (await arrive(), isLoaded)).toBe(true);
     expect(announced).toHaveBeenCalled();
     expect(lang.tr('@nowhere')).toBe('@nowhere [  ]');
     expect(await lang.LoadModule('base')).toBe(false);
+});
+
+it('reads a table again that somebody else has answered for', async () => {
+    const lang = open();
+    asked.splice(0)[0].arrive('<html>Welcome to our Wi-Fi');
+    await expect.poll(async () => (await arrive(), lang.tr('@hello'))).toBe('Hola');
 });
 
 it('redraws a screen in the new language until the screen ends', async () => {

@@ -10,6 +10,7 @@ import {
 import type { LoadingOptions, ModalOptions, OverlayEventDetail, ToastOptions } from '@ionic/core/components';
 import { ANSWERED, AnswerOf, DialogLoader, DialogScreen } from './dialog-screen';
 import { insist } from './insist';
+import { languageService } from './language-service';
 
 /** Dialogs that services open by their name, because no service may know a screen. */
 export type DialogName = 'modal-alert' | 'modal-away' | 'modal-update';
@@ -24,6 +25,10 @@ export interface Overlay {
 
 const loadToolkit = () => import('./toolkit');
 type Toolkit = Awaited<ReturnType<typeof loadToolkit>>;
+
+/** So long a person waits for a dialog that was never opened before. */
+const PATIENCE_MS = 5_000;
+const TOLD_MS = 5_000;
 
 /** What asked has drawn itself anew by then. */
 const ANSWERED_MS = 100;
@@ -42,6 +47,7 @@ const NOWHERE: Overlay = {
 export class overlayService {
     private readonly _injector = inject(Injector);
     private readonly _dialogs = inject(DIALOGS);
+    private readonly _lang = inject(languageService);
     private _toolkit: EnvironmentInjector | null = null;
 
     async Toast(options: ToastOptions): Promise<Overlay> {
@@ -68,23 +74,46 @@ export class overlayService {
 
     /**
      * Opens a dialog with what its inputs take, and resolves when it has closed: with its answer, or with undefined when
-     * the person left it without one.
+     * the person left it without one, or when it can't be had now, of which the person has been told.
      */
     async Ask<Dialog extends DialogScreen<never>>(
         load: DialogLoader<Dialog>,
         inputs: Partial<Dialog> = {},
         options: DialogOptions = {},
     ): Promise<AnswerOf<Dialog> | undefined> {
-        const dialog = await this.Dialog(await insist(load), { ...options, componentProps: inputs });
+        const screen = await this._inTime(insist(load));
+        if (!screen) return undefined;
+        const dialog = await this.Dialog(screen, { ...options, componentProps: inputs });
         const closed = dialog.onDidDismiss();
         await dialog.present();
         const { data, role } = await closed;
         return role === ANSWERED ? (data as AnswerOf<Dialog>) : undefined;
     }
 
-    /** Loads what questions and short messages need, before the network is away. */
-    async LoadAhead(): Promise<void> {
-        await Promise.all([this._load('modal-alert'), insist(loadToolkit)]);
+    /** Loads what questions and short messages need, and these dialogs, before the network is away. */
+    async LoadAhead(...names: DialogName[]): Promise<void> {
+        await Promise.all([insist(loadToolkit), ...['modal-alert' as const, ...names].map(name => this._load(name))]);
+    }
+
+    /** Whether questions can be asked now; otherwise the person has been told why nothing happens. */
+    async CanAsk(): Promise<boolean> {
+        return !globalThis.document || (await this._inTime(this._load('modal-alert'))) !== null;
+    }
+
+    /** The part, or null when it is late. It still comes, and is there for the next tap. */
+    private async _inTime<T>(part: Promise<T>): Promise<T | null> {
+        let timer;
+        const late = new Promise<null>(resolve => (timer = setTimeout(() => resolve(null), PATIENCE_MS)));
+        const first = await Promise.race([part, late]);
+        clearTimeout(timer);
+        if (first === null) void this._tellLate();
+        return first;
+    }
+
+    private async _tellLate(): Promise<void> {
+        const message = this._lang.tr('@dialog_late');
+        const toast = await this.Toast({ color: 'danger', message, duration: TOLD_MS, cssClass: 'short-message' });
+        await toast.present();
     }
 
     private async _part<T>(pick: (toolkit: Toolkit) => Type<T>): Promise<T> {

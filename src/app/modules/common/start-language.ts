@@ -1,5 +1,3 @@
-import { AppConstants } from '../../app-constants';
-
 export const LANGUAGES = [
     { lang: 'ES', flag: 'ES' },
     { lang: 'EN', flag: 'GB' },
@@ -10,7 +8,7 @@ export function startLanguage(): string {
     const asked = new URLSearchParams(globalThis.location?.search ?? '').get('lang');
     if (asked) return knownLanguage(asked);
     const browser = (globalThis.navigator?.language ?? '').slice(0, 2).toUpperCase();
-    return LANGUAGES.some(({ lang }) => lang === browser) ? knownLanguage(browser) : AppConstants.defaultLanguage;
+    return LANGUAGES.some(({ lang }) => lang === browser) ? knownLanguage(browser) : 'es';
 }
 
 export function knownLanguage(code: string): string {

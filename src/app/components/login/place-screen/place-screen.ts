@@ -22,10 +22,12 @@ import { UiHidden } from '../../common/ui-hidden/ui-hidden';
 import { UiImage } from '../../common/ui-image/ui-image';
 import { UiLate } from '../../common/ui-late/ui-late';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
+import { loadCashDialog } from '../../model/ticket/cash-asking';
 import { UserMenu } from '../user-menu/user-menu';
 import { grantedReload } from '../granted-reload';
 import { loadUserEdit } from '../load-user-edit';
 import { SidePanel } from '../side-panel';
+import { printOrders } from './late-printing';
 import { LoadingGate } from './loading-gate';
 import { PanelLayers } from './panel-layers';
 import { PanelState } from './panel-state';
@@ -162,7 +164,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private _onLoaded(): void {
         console.log('[PLACE] is now loaded!');
         const place = this.place!;
-        void this._printing.then(({ ticketPrinting }) => this._injector.get(ticketPrinting).Follow(place));
+        const printing = this._printing.then(({ ticketPrinting }) => this._injector.get(ticketPrinting));
+        void printOrders(place, printing, () => this._toast.ShowAlert('danger', this.tr('@print_waiting')));
         this.Redraw();
         this.Later(RENDERED_MS, () => this.OnRendered());
         void this._decideOrders(place, this.user);
@@ -173,6 +176,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         this._rendered = true;
         this.Redraw();
         this.Later(0, () => this.SetVisible('ui-tab-tickets'));
+        // Every order needs it, and the device may be without a network by then.
+        void insist(loadCashDialog);
         this.Later(CART_MS, () => this.SetVisible('_cart_visible'));
     }
 

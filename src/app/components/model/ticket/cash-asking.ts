@@ -3,7 +3,7 @@ import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../modules/common/overlay-service';
 import type { Ticket } from '../../../modules/model/ticket';
 
-const load = () => import('./ui-cash-pay-modal/ui-cash-pay-modal').then(file => file.UiCashPayModal);
+export const loadCashDialog = () => import('./ui-cash-pay-modal/ui-cash-pay-modal').then(file => file.UiCashPayModal);
 
 /** Asks for the cash that staff take for an order, where the venue wants to know it. */
 @Injectable({ providedIn: 'root' })
@@ -19,6 +19,6 @@ export class cashAsking {
     /** Asks whatever the venue wants its staff to ask: the waiter who comes brings the change along. */
     AskGuest(tickets: readonly Ticket[]): Promise<{ amount?: number | null } | undefined> {
         const options = { cssClass: 'modal-cash', backdropDismiss: false };
-        return this._dialogs.Do(() => this._overlays.Ask(load, { tickets }, options));
+        return this._dialogs.Do(() => this._overlays.Ask(loadCashDialog, { tickets }, options));
     }
 }

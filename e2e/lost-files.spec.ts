@@ -1,0 +1,102 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { Guest } from './screens/guest';
+import { OrderMenu } from './screens/order-menu';
+import { TablesTab } from './screens/tables-tab';
+import { openDemo, type Demo } from './support/demo';
+import { PHONE } from './support/devices';
+import { enter } from './support/enter';
+import { isInstalled } from './support/installed';
+import { printedPages } from './support/paper';
+import { poorLine, type Fault } from './support/poor-line';
+import { followBar, freeTables, linkOf, phoneAt } from './support/tables';
+import type { Follower } from '../server/testing/venue';
+
+let demo: Demo;
+let owner: Follower;
+let tables: number[];
+beforeAll(async () => {
+    demo = await openDemo();
+    owner = await followBar(demo.url);
+    tables = freeTables(owner);
+});
+afterAll(() => demo?.close());
+
+const isFile = (path: string) => /\.(js|css|json)$/.test(path) && !path.includes('ngsw');
+/** A dead line is known by its silence: one file stands for all that would wait on it. */
+const FAULTS: [Fault, (path: string) => boolean, number][] = [
+    ['cut', isFile, 40],
+    ['login page', isFile, 40],
+    ['silence', path => /main-|styles-|base/.test(path) && isFile(path), 3],
+];
+
+async function ordersOf(table: number) {
+    await owner.catchUp();
+    const { place } = owner.target;
+    const { objid } = owner.all('QRCODE').find(row => row.place === place && row.number === String(table))!;
+    return owner.all('TICKET').filter(({ qrcode, created }) => qrcode === objid && created >= start);
+}
+const start = new Date().toISOString().slice(0, 19).replace('T', ' ');
+
+/** Nobody taps on a page that shows dots in place of words. */
+const hasTexts = (page: Page) => expect.poll(() => page.locator('body').innerText()).not.toMatch(/\.\.\.|@\w/);
+
+it.each(FAULTS)(
+    'a guest orders, calls and asks to pay although files are lost once: %s',
+    async (fault, isLost, least) => {
+        const line = await poorLine(demo.url, fault, isLost);
+        const table = tables.pop()!;
+        const phone = await phoneAt(demo.browser, owner, line.url + linkOf(owner, table), { serviceWorkers: 'block' });
+        const guest = await new Guest(phone).shown();
+        await hasTexts(phone);
+        await guest.choose('gilda', 'gilda', 'gilda');
+        await guest.send();
+        await guest.tap('guest-pay-bill', 'payment-show-button', 'payment-cash-button', 'ticketcash-submit-button');
+        await guest.tap('guest-view-waiter');
+        await expect.poll(async () => (await ordersOf(table)).map(({ status }) => status)).toEqual(['PP']);
+        await hasTexts(phone);
+        expect(line.spoilt.size).toBeGreaterThanOrEqual(least);
+        await phone.context().close();
+        line.close();
+    },
+);
+
+it.each(FAULTS)(
+    'staff take an order and its cash, and it is printed, although files are lost once: %s',
+    async (fault, isLost, least) => {
+        const line = await poorLine(demo.url, fault, isLost);
+        const table = tables.pop()!;
+        const context = await demo.browser.newContext({ locale: 'es-ES', ...PHONE, serviceWorkers: 'block' });
+        const page = await context.newPage();
+        await page.goto(line.url);
+        await enter(page);
+        await new TablesTab(page).card(table).click();
+        const menu = await new OrderMenu(page).shown();
+        const slips = () => printedPages(demo.dataDir, owner, 'cocina').length;
+        const printed = slips();
+        await menu.tap('gilda');
+        const finished = menu.finish('cash');
+        await page.getByTestId('ticketcash-submit-button').click();
+        await finished;
+        await expect.poll(async () => (await ordersOf(table)).map(({ status }) => status)).toEqual(['PD']);
+        await expect.poll(() => slips() - printed).toBe(1);
+        await hasTexts(page);
+        expect(line.spoilt.size).toBeGreaterThanOrEqual(least);
+        await context.close();
+        line.close();
+    },
+);
+
+it('a first download that was interrupted goes on by itself', async () => {
+    const line = await poorLine(demo.url, 'cut', path => /ngsw\.json|lang\/delivery/.test(path));
+    const context = await demo.browser.newContext({ locale: 'es-ES', ...PHONE });
+    const page = await context.newPage();
+    await page.goto(line.url);
+    await expect.poll(() => line.spoilt.size, { timeout: 60_000 }).toBe(3);
+    await isInstalled(page);
+    await context.setOffline(true);
+    await page.reload();
+    await page.getByTestId('login-submit-button').waitFor();
+    await context.close();
+    line.close();
+});

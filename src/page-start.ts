@@ -1,0 +1,109 @@
+// The first code of every page, which the build writes into the page itself: it brings the application, and each part
+// that loads later. A browser remembers for as long as the page lives that a module could not be fetched, so every file
+// is fetched, as often as it takes, before anything imports it.
+import { startLanguage } from './app/modules/common/start-language';
+
+/** What the build knows of the page: its files, and what it says while they don't come, by language. */
+declare const PAGE: {
+    readonly styles: string;
+    readonly main: string;
+    /** All that the application needs to start. */
+    readonly code: readonly string[];
+    /** What its first screen needs then. */
+    readonly next: readonly string[];
+    readonly waiting: Readonly<Record<string, string>>;
+};
+
+declare global {
+    /** Resolves once these files of the application are on the device. */
+    var zboBring: (names: readonly string[]) => Promise<void>;
+}
+
+const FIRST_MS = 200;
+const LONGEST_MS = 5_000;
+/** A line on which nothing at all arrives for so long is dead: the phone has slept, or changed its cell. */
+const SILENCE_MS = 10_000;
+const PATIENT_TRIES = 3;
+const GONE = 404;
+
+const files = new Map<string, Promise<void>>();
+let heard = 0;
+
+/** The status of the whole answer, or 0 when none came. A page in place of the file is no answer. */
+async function read(file: string, cache: RequestCache): Promise<number> {
+    const line = new AbortController();
+    const begun = Date.now();
+    const watch = setInterval(() => {
+        if (Date.now() - Math.max(begun, heard) > SILENCE_MS) line.abort();
+    }, 1_000);
+    try {
+        const answer = await fetch(file, { cache, signal: line.signal });
+        const isFile = /javascript|css/.test(answer.headers.get('content-type') ?? '');
+        if (!answer.ok || !isFile) return answer.ok ? 0 : answer.status;
+        const body = answer.body!.getReader();
+        do heard = Date.now();
+        while (!(await body.read()).done);
+        return answer.status;
+    } catch {
+        return 0;
+    } finally {
+        clearInterval(watch);
+    }
+}
+
+async function bring(file: string): Promise<void> {
+    for (let tries = 1; ; tries++) {
+        // What came in place of the file may have been kept in its place.
+        const status = await read(file, tries > 1 ? 'reload' : 'default');
+        if (status >= 200 && status < 300) return;
+        if (status === GONE) dispatchEvent(new Event('zbo-outdated'));
+        if (tries === PATIENT_TRIES) say(PAGE.waiting[startLanguage()]);
+        await new Promise(resolve => {
+            setTimeout(resolve, Math.min(FIRST_MS * 2 ** (tries - 1), LONGEST_MS));
+            addEventListener('online', resolve, { once: true });
+        });
+    }
+}
+
+/** Stands below the sign with which the page begins, and is gone with it. */
+function say(text: string): void {
+    const line = document.querySelector('.start-text');
+    if (line) line.textContent = text;
+}
+
+/** Has the browser read the code while more of it still arrives. */
+async function prepare(name: string): Promise<void> {
+    await zboBring([name]);
+    document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href: name }));
+}
+
+globalThis.zboBring = async names => {
+    await Promise.all(
+        names.map(name => {
+            if (!files.has(name)) files.set(name, bring(name));
+            return files.get(name);
+        }),
+    );
+};
+
+async function addStyles(): Promise<void> {
+    await zboBring([PAGE.styles]);
+    const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: PAGE.styles });
+    await new Promise(resolve => {
+        link.onload = link.onerror = resolve;
+        document.head.append(link);
+    });
+}
+
+async function start(): Promise<void> {
+    void Promise.all(PAGE.next.map(prepare));
+    await Promise.all([addStyles(), ...PAGE.code.map(prepare)]);
+    say('');
+    await import(PAGE.main);
+}
+
+start().catch((error: unknown) => {
+    // What was there a moment ago can't be imported: it is remembered as missing. Nothing is lost by a new page yet.
+    if (/import/i.test(String(error))) setTimeout(() => location.reload(), LONGEST_MS);
+    throw error;
+});
