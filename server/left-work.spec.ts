@@ -66,6 +66,16 @@ it('what colleagues have left on a device arrives in their name, from staff alon
     expect(reglog.map((entry: unknown[]) => entry[header.indexOf('session')])).toEqual([own]);
 });
 
+it('a whole evening that a colleague has left arrives at once', async () => {
+    const { waiter } = await employ();
+    const evening = Array.from({ length: 60 }, (_, at) => sale(100 + at, 7.2, now())).flat();
+    const left = { session: waiter.device.session, changes: evening };
+    expect(await waiter.device.ask('device/changes.php', { place: bar.place }, left)).toMatchObject({
+        errorcode: 0,
+        refused: [],
+    });
+});
+
 it('what a waiter sold before they were removed counts; the owner decides about the rest', async () => {
     const { waiter, dismiss } = await employ();
     const { owner, place } = bar;
@@ -88,4 +98,8 @@ it('what a waiter sold before they were removed counts; the owner decides about 
         ['PD', '4.10', 1],
     ]);
     expect(await waiter.device.ask('place/refusedlst.php', { place })).not.toMatchObject({ errorcode: 0 });
+
+    const [ticket] = sale(4, 1, now() + 5);
+    await waiter.sync({ ...ticket, entrynfo: { ...ticket.entrynfo, comments: 'x'.repeat(6_000_000) } });
+    expect(await waiting()).toEqual([]);
 });

@@ -15,6 +15,8 @@ const MOST = {
     table: new Limit(MB, 600),
     /** An account without a venue, which anybody may open. */
     outsider: new Limit(MB / 2, DAY),
+    /** What somebody sends who has left a staff, until the owner has decided about it. */
+    former: new Limit(5 * MB, DAY),
     /** One that has a venue or works there. The busiest ones need as much in a year. */
     staff: new Limit(500 * MB, DAY),
 };
@@ -25,6 +27,9 @@ export const isTooLong = (values: Fields): boolean =>
 
 const lengthOf = (values: Readonly<Record<string, unknown>>, names: readonly string[]): number =>
     names.reduce((sum, name) => sum + String(values[name] ?? '').length, 0);
+
+/** Whether an owner may be asked about so much more that this former member of the staff has sent. */
+export const mayAskOwner = ({ user }: Caller, bytes: number): boolean => MOST.former.allows(String(user), bytes);
 
 /** Counts what is to be stored for a caller, in bytes. False when it is more than the caller's share. */
 export function mayLeave(caller: Caller, bytes: number): boolean {

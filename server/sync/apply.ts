@@ -10,7 +10,7 @@ import { forgetTold } from '../orders/new-orders';
 import { Payments } from '../orders/payments';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
-import { hasRoom } from '../rights/share';
+import { hasRoom, mayAskOwner } from '../rights/share';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
 import { homeOf } from '../store/family';
 import { addRefused } from '../store/refused-orders';
@@ -123,6 +123,7 @@ export function applyChanges(
         for (const venue of order ? former : []) {
             const id = (order!.uuid ?? order!.objid)!;
             const records = JSON.stringify(refused.map(permittedRecord));
+            if (!mayAskOwner(caller, records.length)) continue;
             applied.undecided = true;
             addRefused(services.store, venue, { id, session: Number(caller.session), records });
         }
