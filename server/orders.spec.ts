@@ -47,7 +47,7 @@ it('leaves the numbers of staff to their device, and gives them back to one that
         created: '2026-03-05 22:59:00',
         ...number,
     });
-    const last = { created: '06-03-2026', series: number.series, invoice: number.invceno, tbai: 'abc' };
+    const last = { created: '06-03-2026', series: number.series, invoice: number.invceno, tbai: 'abc', id: null };
     expect(await counters(waiter)).toEqual({ T: 41, last });
     await bar.owner.catchUp();
     expect(bar.owner.all('PLACE')[0].tickets).toContain(reserved.objid);

@@ -13,3 +13,10 @@ export function lastChange(store: Store, ticket: string): number {
         .pluck()
         .get({ id: Number(ticket) }) as number;
 }
+
+/** Whether any order of a venue was made or changed since a server time. */
+export function hasSold(store: Store, place: string, since: string): boolean {
+    const sql = `SELECT 1 FROM TICKET INDEXED BY TICKET_venue_updated
+        WHERE venue = ? AND updated >= ? AND status <> 'PA' LIMIT 1`;
+    return store.sql(sql).get(Number(place), since) !== undefined;
+}

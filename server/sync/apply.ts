@@ -3,6 +3,7 @@ import { TABLES } from '@wire/tables';
 import SQLite from 'better-sqlite3';
 import type { Services } from '../answer';
 import { keepUpload, type Upload } from '../files';
+import { keepIssuers } from '../books/issuers';
 import { takeCancelled } from '../orders/cancelled-invoices';
 import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
 import { dropLateExtras, lateUnits, mergedTickets } from '../orders/merged-tickets';
@@ -102,6 +103,7 @@ export function applyChanges(
             services.store.touch('SESSION', caller.session);
         }
         followProducts(changed, services.store);
+        keepIssuers(changed, services.store);
         dropLateExtras(changed, payments, services.store);
         forgetTold(applied, work, since);
         applied.orders = takeGuestOrders(changed, author, services.store);

@@ -1,3 +1,4 @@
+import { FORMER_ISSUERS } from '@wire/issuer';
 import { randomBytes } from 'node:crypto';
 import { storeUpload } from '../files';
 import { entriesOf, isPerDevice } from '../rights/device-options';
@@ -14,6 +15,7 @@ const MOST = { options: 500, tables: 2000 };
 export const optionRules: Rules = {
     same: ({ place = null, opkey = null }, { store }) => first(store.find('PLACEOPT', { place, opkey })),
     prepare(values, before, _change, { caller: { device }, store }) {
+        if ([before?.opkey, values.opkey].includes(FORMER_ISSUERS)) throw new BadValue('what was printed stays');
         if (!before && store.find('PLACEOPT', { place: values.place }).length >= MOST.options) {
             throw new BadValue('too many options');
         }

@@ -31,6 +31,7 @@ export function lastRecord(
         series,
         invoice: change.invoice as string,
         tbai: (document?.sign as string | null) ?? null,
+        id: (document?.id as string | null) ?? null,
     };
 }
 

@@ -504,7 +504,7 @@ describe('numbers', () => {
         const created = new Date(2024, 2, 5, 0, 30);
         data.SetLastInvoice({ ...change, reason: 'F', created });
         data.SetLastInvoice({ ...change, reason: 'C', created, invoice: 'R00000001' });
-        const last = { created: '05-03-2024', series: 'S1', invoice: 'T00000001', tbai: 'abc' };
+        const last = { created: '05-03-2024', series: 'S1', invoice: 'T00000001', tbai: 'abc', id: null };
         expect(await data.GetLastInvoice()).toEqual(last);
     });
 

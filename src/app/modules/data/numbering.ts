@@ -23,7 +23,7 @@ export interface FiscalChange {
     readonly created: Date | null;
     readonly series: string | null;
     readonly invoice: string | null;
-    readonly ticketbai?: { readonly sign: string | null } | null;
+    readonly ticketbai?: { readonly sign: string | null; readonly id?: string | null } | null;
 }
 
 const NEW_TICKET = 'device/newticket.php';
@@ -89,7 +89,13 @@ export class Numbering {
         const { place, serial } = this._data;
         if (reason === 'C' || !place?.objid || !series || !invoice) return;
         const [day] = issueTime(created);
-        const last: LastInvoice = { created: day, series, invoice, tbai: ticketbai?.sign ?? null };
+        const last: LastInvoice = {
+            created: day,
+            series,
+            invoice,
+            tbai: ticketbai?.sign ?? null,
+            id: ticketbai?.id ?? null,
+        };
         this._store.SetLastTicket(place, serial, { last });
     }
 }

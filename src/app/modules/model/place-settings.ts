@@ -1,4 +1,6 @@
+import { FORMER_ISSUERS, type FormerIssuer, type Issuer } from '@wire/issuer';
 import { DEFAULT_TAX_RATE } from '@wire/taxes';
+import { toServerTime } from '@wire/time';
 import { basqueProvince } from './basque-province';
 import { PlaceData } from './place-data';
 import { PlaceLink } from './place-link';
@@ -130,6 +132,23 @@ export class PlaceSettings extends PlaceData {
 
     get PrintLogo(): boolean {
         return this.GetConfigOption('optionPrintLogo');
+    }
+
+    /** What the papers of a day say of the venue, also after its company or address has changed. */
+    IssuerOn(day: Date | null | undefined): Issuer {
+        const list = JSON.parse(String(this.GetConfigList(FORMER_ISSUERS) ?? '[]')) as FormerIssuer[];
+        const former = day && list.find(({ until }) => toServerTime(day) <= until);
+        if (former) return { ...former, logo: former.logo && `${this.data.baseURL}upload/${former.logo}` };
+        const { name, business, taxid, phone, address, fiscal, logo } = this;
+        return {
+            name,
+            business,
+            taxid,
+            phone,
+            address: address?.formatted ?? null,
+            fiscal: fiscal?.formatted ?? null,
+            logo: this.PrintLogo ? logo : null,
+        };
     }
 
     get IsBarOpen(): boolean {

@@ -19,15 +19,16 @@ export function ticketInfo(ticket: Ticket) {
     const { place, invoice, change, ticketbai, price, given, payment, comments, orderno } = ticket;
     const { timezone } = ticket.data;
     const { base, tax, total, rate } = ticket.SplitPrice;
+    const issuer = place?.IssuerOn(change?.IssuedOn ?? ticket.paidon ?? ticket.created);
     return {
-        logo: place?.PrintLogo ? place.logo : null,
-        place: place?.name ?? '',
+        logo: issuer?.logo ?? null,
+        place: issuer?.name ?? '',
         table: ticket.qrcode?.number ?? null,
-        phone: place?.phone ?? null,
-        address: place?.address?.formatted ?? null,
-        business: place?.business ?? null,
-        taxid: place?.taxid ?? null,
-        fiscal: place?.fiscal?.formatted ?? null,
+        phone: issuer?.phone ?? null,
+        address: issuer?.address ?? null,
+        business: issuer?.business ?? null,
+        taxid: issuer?.taxid ?? null,
+        fiscal: issuer?.fiscal ?? null,
         client: invoice && {
             name: invoice.business ?? '',
             taxid: invoice.taxid ?? '',

@@ -61,6 +61,8 @@ export interface LastInvoice {
     readonly invoice: string;
     /** The beginning of its signature. */
     readonly tbai: string | null;
+    /** The identifier of its document, which names its issuer. */
+    readonly id?: string | null;
 }
 
 /**

@@ -3,7 +3,7 @@ import { baiCheckAddress, type BaiProvince } from '@wire/ticketbai';
 import { basqueProvince } from './basque-province';
 import { issueTime } from './local-time';
 import type { Place } from './place';
-import type { ModelSurroundings } from './surroundings';
+import type { LastInvoice, ModelSurroundings } from './surroundings';
 import { BaiDocument } from './ticket-bai-document';
 import type { SignedDocument } from './ticket-bai-signature';
 import type { TicketChange } from './ticket-change';
@@ -43,8 +43,13 @@ export class TicketBaiCalc {
         const signed = await this._buildXML();
         if (!signed) return null;
         const [day, month, year] = issueTime(this._change.created, this._data.timezone)[0].split('-');
-        const text = `TBAI-${this.place?.taxid ?? ''}-${day}${month}${year.slice(2)}-${signed.value.slice(0, 13)}-`;
+        const text = `${this._series}${day}${month}${year.slice(2)}-${signed.value.slice(0, 13)}-`;
         return text + ticketbaiCrc8(text);
+    }
+
+    /** With what the identifiers of one issuer begin. */
+    private get _series(): string {
+        return `TBAI-${this.place?.IssuerOn(this._change.IssuedOn).taxid ?? ''}-`;
     }
 
     /** The address where a customer checks the invoice. */
@@ -57,16 +62,19 @@ export class TicketBaiCalc {
         return `${text}&cr=${ticketbaiCrc8(text)}`;
     }
 
+    /** The invoice that this one names. Another company begins a chain of its own. */
+    private async _last(): Promise<LastInvoice | null> {
+        const last = await this._data.documents.LastSigned();
+        return last?.id && !last.id.startsWith(this._series) ? null : last;
+    }
+
     private async _buildXML(): Promise<SignedDocument | null> {
         const province = this.PlaceProvince;
         if (this._signed || !province) return this._signed;
         const pem = await this._data.documents.ReadUserCert(this.place!);
         if (!pem) return null;
         const document = new BaiDocument(this._change, province);
-        const text =
-            this._change.reason === 'C'
-                ? document.Cancellation()
-                : document.Invoice(await this._data.documents.LastSigned());
+        const text = this._change.reason === 'C' ? document.Cancellation() : document.Invoice(await this._last());
         const { signXades } = await import('./ticket-bai-signature');
         return (this._signed = await signXades(text, pem, province));
     }

@@ -92,7 +92,7 @@ export class BaiDocument {
     }
 
     private _issuer(): string {
-        const { taxid, business, name } = this._ticket.place!;
+        const { taxid, business, name } = this._ticket.place!.IssuerOn(this._change.IssuedOn);
         return tag('Emisor', text('NIF', taxid), text('ApellidosNombreRazonSocial', business || name, 120));
     }
 

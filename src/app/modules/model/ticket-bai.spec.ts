@@ -1,4 +1,5 @@
 import { ticketbaiCrc8 } from '@wire/crc8';
+import { toServerTime } from '@wire/time';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Business } from './business';
 import { prepareNodeXml } from './node-xml';
@@ -143,6 +144,30 @@ describe('the document of an invoice', () => {
         const named = tickets.map(ticket => valueOf(documentOf(ticket), 'SignatureValueFirmaFacturaAnterior'));
         expect(new Set(signs).size).toBe(3);
         expect(named).toEqual([undefined, signs[0], signs[1]]);
+    });
+
+    it('another company begins a chain of its own, and cancels what the former one has issued in its name', async () => {
+        const sold = order(1);
+        await sold.DoCommit();
+        const hourAgo = Date.now() - 3600_000;
+        sold.change!.created = new Date(hourAgo);
+        const until = toServerTime(hourAgo + 1000);
+        const value = JSON.stringify([{ until, name: 'Bar', business: 'Bar SL', taxid: place.taxid }]);
+        data.Apply({ table: 'PLACEOPT', objid: '2', place: '1', opkey: 'formerIssuers', value });
+        const company = { taxid: 'B87654321', business: 'Taberna SL', fiscal: '1' };
+        data.Apply({ table: 'PLACE', objid: '1', status: 'AC', ...company, options: ['1', '2'], links: ['1'] });
+        const tickets = [order(1), order(2)];
+        for (const ticket of tickets) await ticket.DoCommit();
+        sold.DoCancel();
+        await sold.DoCommit();
+        const said = [...tickets, sold].map(ticket =>
+            ['NIF', 'ApellidosNombreRazonSocial', 'NumFacturaAnterior'].map(name => valueOf(documentOf(ticket), name)),
+        );
+        expect(said).toEqual([
+            ['B87654321', 'Taberna SL', undefined],
+            ['B87654321', 'Taberna SL', 'T00000002'],
+            ['B12345678', 'Bar SL', undefined],
+        ]);
     });
 });
 

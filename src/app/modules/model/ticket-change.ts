@@ -56,6 +56,11 @@ export class TicketChange extends TicketChangeData {
         return this.IsLoaded || this.ToCommit;
     }
 
+    /** When its number was given: a cancellation ends an earlier invoice, and bears the same one. */
+    get IssuedOn(): Date | null {
+        return (this.reason === 'C' ? this.prev?.created : null) ?? this.created;
+    }
+
     /** What has happened to the ticket since this record, or null. */
     get Reason(): ChangeReason | null {
         const { ticket, client } = this;

@@ -1,12 +1,6 @@
+import type { Issuer } from '@wire/issuer';
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../modules/common/language-support';
-
-export interface House {
-    readonly name: string | null;
-    readonly business: string | null;
-    readonly phone: string | null;
-    readonly taxid: string | null;
-}
 
 /** The head of a printed page: whose it is. */
 @Component({
@@ -22,11 +16,10 @@ export interface House {
         @if (house.taxid) {
             <br />{{ tr('@place_print_ticket_taxid') }}: {{ house.taxid }}
         }
-        <br />{{ address }}
+        <br />{{ house.address }}
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PrintedHouse extends languageSupport {
-    @Input({ required: true }) house!: House;
-    @Input() address: string | null = null;
+    @Input({ required: true }) house!: Issuer;
 }

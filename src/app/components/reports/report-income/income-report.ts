@@ -1,3 +1,4 @@
+import type { Issuer } from '@wire/issuer';
 import type { ChartConfiguration } from 'chart.js';
 import type { languageService } from '../../../modules/common/language-service';
 import type { Place } from '../../../modules/model/place';
@@ -18,13 +19,7 @@ const METHODS = Object.keys(COLOURS);
 
 /** The takings of a period in short, for the receipt printer. */
 export interface BriefTicket {
-    readonly place: {
-        readonly name: string | null;
-        readonly business: string | null;
-        readonly phone: string | null;
-        readonly taxid: string | null;
-        readonly address: string;
-    };
+    readonly place: Issuer;
     readonly ini: Date;
     readonly end: Date;
     readonly cash: number;
@@ -74,12 +69,11 @@ export class IncomeReport {
     get BriefTicket(): BriefTicket | null {
         if (!this.graph) return null;
         const { ini, end, base, taxrate: rate } = this.graph;
-        const { name, business, phone, taxid, address } = this._place;
         const sums = this._methods();
         const sumOf = (method: string) => toCents(sums.get(method) ?? 0);
         const income = toCents(METHODS.reduce((sum, method) => sum + (sums.get(method) ?? 0), 0));
         return {
-            place: { name, business, phone, taxid, address: address?.formatted ?? '' },
+            place: this._place.IssuerOn(end),
             ini,
             end,
             income,

@@ -109,6 +109,7 @@ export class TestSurroundings implements ModelSurroundings {
             series: series!,
             invoice: invoice!,
             tbai: ticketbai?.sign ?? null,
+            id: ticketbai?.id ?? null,
         };
     }
 

@@ -1,3 +1,4 @@
+import type { Issuer } from '@wire/issuer';
 import {
     ChangeDetectionStrategy,
     Component,
@@ -76,12 +77,8 @@ export class UiSummaryPrint extends languageSupport implements OnInit {
     protected readonly time = timeText;
     protected readonly dayTime = yearlessText;
 
-    protected get place(): Place {
-        return this.payment.account!.place!;
-    }
-
-    protected get address(): string | null {
-        return (this.place.fiscal ?? this.place.address)?.formatted ?? null;
+    protected get issuer(): Issuer {
+        return this.payment.account!.place!.IssuerOn(this.payment.created);
     }
 
     protected money(amount: number | null): string {
