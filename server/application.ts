@@ -3,10 +3,10 @@ import type { FastifyInstance } from 'fastify';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { contentPolicy } from './content-policy';
+import { isFileName } from './folder';
+import { NAMED_BY_CONTENT, keepParts } from './former-parts';
 import type { Site } from './site';
 
-/** A file whose name changes with its content. */
-const NAMED_BY_CONTENT = /(-[A-Z0-9]{8}|\bchunk-[\w-]{8})\.\w+(\.br|\.gz)?$/;
 const YEAR = 365 * 24 * 60 * 60;
 
 const PAGE = /\.html(\.br|\.gz)?$/;
@@ -16,6 +16,8 @@ const GUEST = /\/qr-access$/;
 /** The application's pages; an address that names no file opens the application, whose router knows it. */
 export async function serveApplication(app: FastifyInstance, root: string, site: Site): Promise<void> {
     if (!existsSync(root)) return;
+    const former = site.folder.path('parts');
+    keepParts(root, former);
     await app.register(fastifyStatic, {
         root,
         wildcard: true,
@@ -35,6 +37,8 @@ export async function serveApplication(app: FastifyInstance, root: string, site:
     const guestPage = existsSync(join(root, 'guest.html')) ? 'guest.html' : 'index.html';
     app.setNotFoundHandler((request, reply) => {
         const path = request.url.split('?')[0];
+        const name = path.slice(1);
+        if (isFileName(name) && existsSync(join(former, name))) return reply.sendFile(name, former);
         if (path.startsWith('/zbo-server/') || /\.\w+$/.test(path)) return reply.code(404).send();
         return reply.sendFile(GUEST.test(path) ? guestPage : 'index.html');
     });

@@ -3,7 +3,7 @@ import { createReadStream, mkdirSync, readFileSync, renameSync, statSync, writeF
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 
-const FOLDERS = ['upload', 'keys', 'outbox', 'spool', 'tax', 'log'] as const;
+const FOLDERS = ['upload', 'keys', 'outbox', 'spool', 'tax', 'log', 'parts'] as const;
 
 export type FolderName = (typeof FOLDERS)[number];
 

@@ -139,6 +139,29 @@ it('lets no other site show the application in a frame, whichever address opens 
     await rm(appDir, { recursive: true });
 });
 
+it('a page that was opened before an update still gets its parts', async () => {
+    const appDir = await mkdtemp(join(tmpdir(), 'zentabo-app-'));
+    await writeFile(join(appDir, 'index.html'), '<html></html>');
+    const build = async (part: string) => {
+        await rm(join(appDir, 'chunk-AAAAAAAA.js'), { force: true });
+        await writeFile(join(appDir, part), part);
+    };
+    await build('chunk-AAAAAAAA.js');
+    const own = await serve({ appDir });
+    await build('chunk-BBBBBBBB.js');
+    await own.restart();
+    for (const part of ['chunk-AAAAAAAA.js', 'chunk-BBBBBBBB.js']) {
+        const answer = await fetch(own.url + part);
+        expect([await answer.text(), answer.headers.get('cache-control')]).toEqual([
+            part,
+            expect.stringContaining('immutable'),
+        ]);
+    }
+    expect((await fetch(`${own.url}chunk-CCCCCCCC.js`)).status).toBe(404);
+    await own.close();
+    await rm(appDir, { recursive: true });
+});
+
 it('serves uploads by what they are, and nothing from outside their folder', async () => {
     const { owner, place, tables } = await openVenue(server);
     const png = Buffer.from(
