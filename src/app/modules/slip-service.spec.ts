@@ -57,6 +57,7 @@ function open(place = bar.place): void {
     };
     const store = {
         GetSlips: async () => stored,
+        AdoptSlips: async () => undefined,
         SetSlips: async (slips: StoredSlip[]) => void (isOpen && (stored = slips)),
     };
     const { data } = bar;

@@ -122,6 +122,10 @@ export class slipService implements OnDestroy {
     /** The printers are there again, or the network, or the venue. */
     private async _resume(): Promise<void> {
         await this._restored;
+        await this._store.AdoptSlips(left => {
+            this._slips = [...left.map(withPrinter), ...this._slips];
+            return this._store.SetSlips(this._slips);
+        });
         if (!this._slips.length) return;
         this._giveUp();
         const tickets = new Set(this._slips.flatMap(slip => this._ticketOf(slip) ?? []));

@@ -88,6 +88,24 @@ describe('stored records', () => {
         expect(await last.GetChanges()).toHaveLength(3);
     });
 
+    it('gives an open page what another one that was closed meanwhile has left behind, once', async () => {
+        const browser = new Browser();
+        const [one, two, three] = [browser.Open(), browser.Open(), browser.Open()];
+        const [first, second, third] = [one, two, three].map(({ page }) => device.start(page));
+        await first.SetChanges([change('a')]);
+        await second.SetChanges([change('b')]);
+        await third.SetChanges([change('c')]);
+        const adopt = async (store: storeService, own: ChangeRecord[]) => {
+            await store.AdoptChanges(left => store.SetChanges([...own, ...left]));
+            return store.GetChanges();
+        };
+        expect(await adopt(first, [change('a')])).toEqual([change('a')]);
+        two.end();
+        expect(await adopt(first, [change('a')])).toEqual([change('a'), change('b')]);
+        expect(await adopt(third, [change('c')])).toEqual([change('c')]);
+        expect(await adopt(first, [])).toEqual([change('a'), change('b')]);
+    });
+
     it('finds its changes after a reload, also while the page before has not ended yet', async () => {
         const browser = new Browser();
         const one = browser.Open();

@@ -162,6 +162,11 @@ export class storeService {
         return this._changes.Get();
     }
 
+    /** What pages have left behind that ended after this one began. `keep` stores it with this page's own. */
+    AdoptChanges(keep: (changes: readonly ChangeRecord[]) => Promise<boolean>): Promise<void> {
+        return this._changes.Adopt(keep);
+    }
+
     ClearChanges(): Promise<void> {
         return this._changes.Clear();
     }
@@ -179,6 +184,10 @@ export class storeService {
 
     async GetSlips(): Promise<readonly StoredSlip[]> {
         return (await this._slips.Get()) ?? [];
+    }
+
+    AdoptSlips(keep: (slips: readonly StoredSlip[]) => Promise<boolean>): Promise<void> {
+        return this._slips.Adopt(keep);
     }
 
     async SetToken(token: string | null): Promise<void> {

@@ -1,7 +1,7 @@
 import { Injectable, OnDestroy, inject } from '@angular/core';
 import { ErrorCode } from '@wire/errors';
 import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
-import { Observable, Subject, firstValueFrom } from 'rxjs';
+import { Observable, Subject, Subscription, firstValueFrom } from 'rxjs';
 import { AppConstants } from '../app-constants';
 import { alertService } from './common/alert-service';
 import { GenericUtils } from './common/generic-utils';
@@ -81,6 +81,7 @@ export class syncService implements OnDestroy {
     private _stageready_notified = false;
     private _first: FirstAnswers | null = null;
     private readonly _device: Promise<string>;
+    private readonly _online: Subscription;
 
     constructor() {
         this.Pending = new UpdateQueue(this);
@@ -91,6 +92,9 @@ export class syncService implements OnDestroy {
         this.OnRefreshCompleted.subscribe(() => this._access === 'LOGIN' && void colleagues.Send());
         this._store.OnPurged.subscribe(() => this._loop.ForgetTimestamp());
         this._store.OnRestored.subscribe(() => this.Release());
+        this._online = this._http.OnOnline.subscribe(online => {
+            if (online && this.Session.session) void this._adopt();
+        });
         globalThis.window?.addEventListener('pagehide', this._onUnload);
         for (const event of WAKING) globalThis.window?.addEventListener(event, this._onWake);
     }
@@ -380,11 +384,19 @@ export class syncService implements OnDestroy {
     ngOnDestroy(): void {
         globalThis.window?.removeEventListener('pagehide', this._onUnload);
         for (const event of WAKING) globalThis.window?.removeEventListener(event, this._onWake);
+        this._online.unsubscribe();
         void this._loop._finalizeRefresh();
         this._loop.OnDestroy();
         this.Pending.OnDestroy();
         this._connected?.OnDestroy();
         this._clock?.OnDestroy();
+    }
+
+    /** A second page may have been closed while there was no network: its orders wait for whoever is still open. */
+    private async _adopt(): Promise<void> {
+        await this.Changeset.Adopt();
+        await this._claimChanges();
+        if (this.Changeset.Length) this._sendSoon();
     }
 
     private _sendSoon(): void {

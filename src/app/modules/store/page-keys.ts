@@ -20,10 +20,24 @@ export class PageKeys {
         return (this._keys ??= this._claim(this._pages));
     }
 
+    /** The keys that other pages have left behind since then. They are this page's now. */
+    async Ended(): Promise<string[]> {
+        const own = await this.Claim();
+        const pages = this._pages;
+        if (!pages) return [];
+        const others = (await this._all()).filter(key => !own.includes(key));
+        const isTaken = await Promise.all(others.map(key => pages.Take(key)));
+        return others.filter((_, at) => isTaken[at]);
+    }
+
+    private async _all(): Promise<string[]> {
+        const others = (await this._values.Keys()).filter(key => key.startsWith(`${this._name}#`));
+        return [this._name, ...others];
+    }
+
     private async _claim(pages: Pages | null): Promise<string[]> {
         if (!pages) return [this._name];
-        const others = (await this._values.Keys()).filter(key => key.startsWith(`${this._name}#`));
-        const keys = [this._name, ...others];
+        const keys = await this._all();
         const isTaken = await Promise.all(keys.map(key => pages.Take(key)));
         const own = keys.filter((_, at) => isTaken[at]);
         if (own.length) return own;

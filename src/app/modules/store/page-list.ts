@@ -47,6 +47,14 @@ export class PageList<T> {
         return found.length ? found.reverse().flat() : null;
     }
 
+    /** Hands over what other pages have left behind since this one began. `keep` stores it with this page's own. */
+    async Adopt(keep: (items: readonly T[]) => Promise<boolean>): Promise<void> {
+        for (const key of await this._keys.Ended()) {
+            const items = await this._values._GetStorage<T[]>(key);
+            if (items?.length && (await keep(items))) await this._values._DelStorage(key);
+        }
+    }
+
     async Clear(): Promise<void> {
         const keys = await this._keys.Claim();
         await Promise.all(keys.map(key => this._values._DelStorage(key)));

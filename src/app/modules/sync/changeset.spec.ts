@@ -32,6 +32,7 @@ function open(): Changeset {
             disk = JSON.parse(JSON.stringify(list)) as ChangeRecord[];
             return true;
         },
+        AdoptChanges: async () => undefined,
     };
     return new Changeset(new StoredChanges(store));
 }

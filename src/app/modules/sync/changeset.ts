@@ -181,8 +181,15 @@ export class Changeset {
 
     /** Answers whether everything that awaits the server is safe on the device. */
     _WriteSyncChanges(): Promise<boolean> {
-        return this._stored.Write(() => [...this._taken, ...this.Changes]);
+        return this._stored.Write(this._all);
     }
+
+    /** Takes in what pages that have ended since have left behind. `SetOwner` then finds what this one may send. */
+    Adopt(): Promise<void> {
+        return this._stored.Adopt(this._all);
+    }
+
+    private readonly _all = (): readonly ChangeRecord[] => [...this._taken, ...this.Changes];
 
     private _leave(): readonly ChangeRecord[] {
         const left = [...this._taken, ...this.Changes];

@@ -19,6 +19,7 @@ export interface LeftWork {
 export interface ChangesStore {
     GetChanges(): Promise<ChangeRecord[] | null>;
     SetChanges(changes: readonly ChangeRecord[]): Promise<boolean>;
+    AdoptChanges(keep: (changes: readonly ChangeRecord[]) => Promise<boolean>): Promise<void>;
 }
 
 /**
@@ -53,6 +54,15 @@ export class StoredChanges {
         const own = this._others.filter(change => this._isOwn(change));
         this._others = this._others.filter(change => !this._isOwn(change));
         take(own.map(({ owner: _, ...change }) => change));
+    }
+
+    /** Takes in what pages have left behind that ended after this one began; their owner gets it at the next `SetOwner`. */
+    async Adopt(changes: () => readonly ChangeRecord[]): Promise<void> {
+        await this._load();
+        await this._store.AdoptChanges(left => {
+            this._others.push(...left);
+            return this.Write(changes);
+        });
     }
 
     /** What one of the staff has left here for a venue, except for what these sessions left; null when there is nothing. */
