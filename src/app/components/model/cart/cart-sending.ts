@@ -13,6 +13,9 @@ import { ticketPaying } from '../ticket/ticket-paying';
 const TOAST_MS = 2_000;
 type Leave = (request: PanelRequest) => void;
 
+/** What happens with an order that is sent: it is paid, its bill is printed, or neither. */
+type Wish = PaymentCode | 'PRINT' | null;
+
 /** Sends, takes the money for, and gives up what is in the cart, from whichever screen shows it. */
 @Injectable({ providedIn: 'root' })
 export class cartSending {
@@ -27,8 +30,8 @@ export class cartSending {
     readonly Leaving = signal<Ticket | null>(null);
 
     /** `leave` takes the request for the next panel, and is not called when the person has changed their mind. */
-    Send(cart: Ticket, payment: PaymentCode | null, leave: Leave): Promise<void> {
-        return this._once(cart, () => this._send(cart, payment, leave));
+    Send(cart: Ticket, wish: Wish, leave: Leave): Promise<void> {
+        return this._once(cart, () => this._send(cart, wish, leave));
     }
 
     /** Gives up what is in the cart. With a copy goes the order that was sent. */
@@ -37,7 +40,9 @@ export class cartSending {
     }
 
     /** The money is asked for first: until the order has left, nothing may change. */
-    private async _send(cart: Ticket, payment: PaymentCode | null, leave: Leave): Promise<void> {
+    private async _send(cart: Ticket, wish: Wish, leave: Leave): Promise<void> {
+        const isPrinted = wish === 'PRINT';
+        const payment = isPrinted ? null : wish;
         // The dialog names the sum of this moment. Where none opens, what the screen shows was asked for already.
         if (payment === 'PAYCASH' && cart.place?.CashModal) cart.DoUpdate();
         cart.isagreed = true;
@@ -47,6 +52,8 @@ export class cartSending {
         const ticket = placeOrder(cart);
         const isSettled = ticket.IsPaid;
         const isPaying = payment !== null && pay(ticket, payment, cash.amount);
+        // No paper may name an order, or a sum, that no book knows.
+        if (isPrinted) ticket.DoPrint(false, false, true);
         const { price } = ticket;
         // Nobody leaves before the order is safe on this device: the page may be closed then.
         const others = commitTickets(othersOf(cart), false);
@@ -55,7 +62,7 @@ export class cartSending {
             unplaceOrder(cart);
             return;
         }
-        leave({ main: 'view', scnd: null, args: ticket.pendpay ? { ticket } : null });
+        leave({ main: 'view', scnd: null, args: ticket.pendpay || isPrinted ? { ticket } : null });
         if (isSettled) await this._tell('@ticket_paid_meanwhile_title', '@ticket_paid_meanwhile_message');
         else if (payment && price !== asked) await this._paying.TellChanged(price);
         else this._say(this._view.IsOnline ? '@place_ticket_sent_toast' : '@place_ticket_waiting_toast');

@@ -77,6 +77,32 @@ it.each([
     else expect(Tell).not.toHaveBeenCalled();
 });
 
+it.each([
+    ['a new order', async () => bar.order(beer)],
+    [
+        'what was added to a sent one',
+        async () => {
+            const { copy } = await edited();
+            copy.CartAdd(copy.ToCart(beer, []));
+            return copy;
+        },
+    ],
+])('prints the bill of %s as it stands in the books', async (_, compose) => {
+    const cart = await compose();
+    const printed: unknown[] = [];
+    bar.place.OnTicket.subscribe(({ event, ticket }) => {
+        if (event === 'OnPrint') printed.push([ticket.invceno, ticket.price]);
+    });
+    const { tap } = await open(cart);
+    const { price } = cart;
+    bar.data.committed.length = 0;
+    await tap('ticketedit-print-button');
+    const records = bar.data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKETCHANGE');
+    expect(records.map(({ entrynfo }) => [entrynfo.invoice, entrynfo.total])).toEqual([[expect.any(String), price]]);
+    expect(printed).toEqual([[records[0].entrynfo.invoice, price]]);
+    expect(asked).toEqual([{ main: 'view', scnd: null, args: { ticket: cart.CopyOf ?? cart } }]);
+});
+
 it('closing drops a new order only when the person agrees', async () => {
     const order = bar.order(beer);
     const { tap } = await open(order);

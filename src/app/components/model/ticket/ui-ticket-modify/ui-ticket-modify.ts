@@ -76,8 +76,9 @@ export class UiTicketModify extends languageSupport {
         return this._sending.Leaving() === this.ticket;
     }
 
-    protected OnPrint(): void {
-        this.ticket.DoPrint();
+    /** The bill of an order that is sent with it. */
+    protected OnPrint(): Promise<void> {
+        return this._sending.Send(this.ticket, 'PRINT', request => this.onPanel.emit(request));
     }
 
     protected OnCommit(payment: PaymentCode | null): Promise<void> {
