@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { PayAccount } from '../src/app/modules/model/pay-account';
+import type { Product } from '../src/app/modules/model/product';
 import type { Ticket } from '../src/app/modules/model/ticket';
 import * as staff from '../src/app/modules/model/ticket-actions';
 import { openSharedBar, same, type SharedBar } from './testing/shared-bar';
@@ -121,7 +122,7 @@ it('who was paid for an order that another device had been paid for hears of it,
     const [one, other] = bar.tills;
     const heard = bar.tills.map(till => {
         const tickets: string[] = [];
-        till.place.OnPaidTwice.subscribe(({ objid }) => tickets.push(objid!));
+        till.place.OnPaidTwice.subscribe(({ ticket }) => tickets.push(ticket.objid!));
         return tickets;
     });
     const [twice, once] = [await bar.order(bar.products[0]), await bar.order(bar.products[1])];
@@ -136,6 +137,49 @@ it('who was paid for an order that another device had been paid for hears of it,
     await until(() => expect(heard).toEqual([[], [twice.objid]]));
     for (const till of bar.tills) await until(() => expect(bar.accounts(till)).toMatchObject({ paid: [3, 4.5] }));
     expect(heard).toEqual([[], [twice.objid]]);
+});
+
+it('what only the second of two payments covers is a paid order of its own, which asks for the refund of the rest', async () => {
+    const [small, , large] = bar.products;
+    const [one, other] = bar.tills;
+    const ticket = await bar.order(small);
+    const told: unknown[] = [];
+    const news = other.place.OnPaidTwice.subscribe(({ ticket, order }) => told.push([ticket.objid, order?.ToRefund]));
+    await bar.apart(one, () => {
+        const late = same(other, ticket);
+        staff.pay(ticket, 'PAYCASH');
+        staff.add(late, late.ToCart(other.data.storage.GetByRef('PRODUCT', large.objid) as Product, []));
+        staff.pay(late, 'PAYCARD');
+        return [ticket, late];
+    });
+    for (const till of bar.tills)
+        await until(() =>
+            expect(bar.accounts(till)).toEqual({ paid: [12, 3], asked: [], back: ['2.00'], invoices: [12, 3] }),
+        );
+    await until(() => expect(told).toEqual([[ticket.objid, '2.00']]));
+    news.unsubscribe();
+});
+
+it('who gives back money that another device had given back already hears of it, and how much that was', async () => {
+    const [one, other] = bar.tills;
+    const ticket = await bar.order(bar.products[0], bar.products[2]);
+    staff.pay(ticket, 'PAYCASH');
+    staff.takeBack(ticket, ticket.products[1]);
+    await ticket.DoCommit();
+    await until(() => expect(same(other, ticket).ToRefund).toBe('9.00'));
+    const told: unknown[] = [];
+    const news = bar.tills.map(({ place }, at) =>
+        place.OnBackTwice.subscribe(({ ticket, amount }) => told.push([at, ticket.objid, amount])),
+    );
+    await bar.apart(one, () => {
+        const late = same(other, ticket);
+        staff.refund(ticket);
+        staff.takeBack(late, late.products[0]);
+        staff.refund(late);
+        return [ticket, late];
+    });
+    await until(() => expect(told).toEqual([[1, ticket.objid, 9]]));
+    for (const subscription of news) subscription.unsubscribe();
 });
 
 it('when two devices each return a part of a paid order, the charge for the table goes back with the last of it', async () => {

@@ -219,7 +219,7 @@ export const TABLES: Readonly<Record<TableName, TableInfo>> = {
         {
             created: time, status: text, place: ref('PLACE'), session: ref('SESSION'), paidby: ref('SESSION'), paidon: time,
             qrcode: ref('QRCODE'), price: dec, refund: dec, given: dec, taxrate: dec, orderno: row(text), series: text,
-            invceno: text, comments: text, payment: text, payid: text, account: ref('PAYACCOUNT'), invceac: ref('ACCOUNTINVOICE'),
+            invceno: text, comments: text, payment: text, payid: text, refunds: text, account: ref('PAYACCOUNT'), invceac: ref('ACCOUNTINVOICE'),
             paypal: row(ref('PAYMENT')), elapsed: row(int), tmcommit: row(time), flags: named(TicketFlags), client: row(text),
             sentto: row(flags(2)),
         },

@@ -25,6 +25,8 @@ export function isPaidUnit(flags: unknown, ticket: Row | null): boolean {
 export class Payments {
     /** Paid tickets that the sender still takes for open ones. */
     readonly unheard = new Set<string>();
+    /** The payments that it has taken for them all the same. */
+    readonly second: Change[] = [];
     /** Those that it has changed both before and after it heard of the payment. */
     readonly halfHeard = new Set<string>();
     /** Paid tickets that the sender opens again. */
@@ -47,15 +49,19 @@ export class Payments {
             if (!isTaken(before)) this._meetOpen(before, change);
             else if (knowsOf(before, change))
                 this._meetTaken(before, change, () => isMerged(before.objid, changes, store));
-            else this.unheard.add(before.objid);
+            else this._meetUnheard(before, change);
         }
     }
 
     private _meetOpen({ objid }: Row, change: Change): void {
-        const isPaid = Boolean(change.entry.paidon) && writes(change, 'paidon');
-        if (!isPaid && !(isCharged(change) && writes(change, 'account'))) return;
+        if (!takesMoney(change)) return;
         this.taken.add(objid);
         this.first.add(objid);
+    }
+
+    private _meetUnheard({ objid }: Row, change: Change): void {
+        this.unheard.add(objid);
+        if (takesMoney(change)) this.second.push(change);
     }
 
     /** The sender knows that the ticket was paid, or put on an account. */
@@ -76,6 +82,10 @@ export class Payments {
 
 /** The sender has it on a customer's account. */
 const isCharged = ({ entry, requires }: Change): boolean => Boolean(entry.account || requires.account);
+
+/** The sender was paid, or has put the ticket on an account. */
+const takesMoney = (change: Change): boolean =>
+    (Boolean(change.entry.paidon) && writes(change, 'paidon')) || (isCharged(change) && writes(change, 'account'));
 
 const writes = ({ changed }: Change, field: string): boolean => changed?.includes(field) ?? true;
 

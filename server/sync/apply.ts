@@ -9,6 +9,7 @@ import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
 import { dropLateExtras, lateUnits, mergedTickets } from '../orders/merged-tickets';
 import { forgetTold } from '../orders/new-orders';
 import { Payments } from '../orders/payments';
+import { partPayments } from '../orders/second-payments';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
 import { hasRoom, mayAskOwner } from '../rights/share';
@@ -76,10 +77,11 @@ export function applyChanges(
         after: [],
     };
     if (records.length === 0) return applied;
-    const changes = records.map(readChange).filter(change => change !== null);
-    const author = caller.at(Math.min(...changes.map(({ made }) => made)));
-    if (changes.length < records.length) console.warn('[SYNC] left out an entry that is no change');
+    const sent = records.map(readChange).filter(change => change !== null);
+    const author = caller.at(Math.min(...sent.map(({ made }) => made)));
+    if (sent.length < records.length) console.warn('[SYNC] left out an entry that is no change');
     services.store.write(() => {
+        const changes = partPayments(sent, new Payments(sent, author, services.store, since), services.store);
         const payments = new Payments(changes, author, services.store, since);
         const overtaken = new Overtaken(changes, services.store);
         const work: Work = { ...services, caller: author, payments, overtaken, after: applied.after };
@@ -93,6 +95,9 @@ export function applyChanges(
             if (outcome.barred) barred.add(outcome.barred);
             if (objid) applied.echoes.push({ change, objid, before, inserted });
         }
+        // An order that was parted off for its payment has no invoice yet.
+        const parted = changes.filter(change => change.table === 'TICKET' && !sent.includes(change));
+        for (const { change, objid } of applied.echoes) if (parted.includes(change)) payments.doubtful.add(objid);
         const changed = applied.echoes.map(({ change, ...rest }) => ({
             table: change.table,
             sent: change.entry,

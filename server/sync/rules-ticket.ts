@@ -1,5 +1,6 @@
 import { TicketFlags } from '@wire/flags';
 import type { InvoiceLetter } from '@wire/invoice-numbers';
+import { joinRefunds } from '@wire/refunds';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/local-time';
@@ -23,6 +24,7 @@ export const ticketRules: Rules = {
         const place = (before?.place ?? values.place) as string;
         let next: Fields = { ...keptSlip(values, before), ...keptPayer(values, before) };
         next = { ...next, ...keptPayment(next, before, work) };
+        if ('refunds' in next) next = { ...next, refunds: joinRefunds(before?.refunds, next.refunds) };
         if (!('payid' in entry) && before && isPaidAnew(next, before)) next = { ...next, payid: null };
         const isStaffs = isStaff(caller.roleAt(place));
         if (isStaffs && before?.status === 'PR' && next.status && next.status !== 'PR') {

@@ -27,7 +27,7 @@ const has = (flags: unknown, event: UnitEvent): boolean => UnitEvents.has(flags 
 /** What was paid stays on its ticket, at the price that it was paid with. Nothing that was not comes onto a paid ticket. */
 export const unitRules: Rules = {
     prepare(given, unit, { entry, requires }, work) {
-        if (!unit) return given;
+        if (!unit) return unpaid(given, work);
         // Guests may write some fields only.
         const sent = { status: unit.status, flags: unit.flags, ...given } as Fields;
         const { store, payments } = work;
@@ -61,6 +61,15 @@ export const unitRules: Rules = {
     },
 };
 
+/** Whose money did not count has not been paid for what came onto the order at that time either. */
+function unpaid(given: Fields, { payments }: Work): Fields {
+    if (!payments.unheard.has(given.ticket!) || !has(given.flags, 'PD')) return given;
+    payments.doubtful.add(given.ticket!);
+    const isOff = given.status !== 'AC';
+    const flags = UnitEvents.with(given.flags, { PP: false, PD: false, UN: false, DE: isOff });
+    return { ...given, status: isOff ? 'DE' : 'AC', flags };
+}
+
 /**
  * What was taken off stays off, and keeps what has happened to it, whatever somebody sends who has not heard of it, or sends
  * once more: its money would be given back a second time, or never.
@@ -69,8 +78,8 @@ function takenOff(values: Fields, before: Row, sent: unknown, isTakenNow: boolea
     if (before.status !== 'UN' && before.status !== 'DE') return values;
     // Only who knows that it was paid, and owed, can have given the money back.
     const isGivenBack = sent === 'DE' && has(values.flags, 'UN') && !unheard.has(before.ticket as string);
-    // One that was taken off unpaid may be paid just now.
-    const isPaid = sent === 'UN' && !has(before.flags, 'UN') && isTakenNow;
+    // One that was taken off unpaid may be paid just now, and one that went back with an earlier payment as well.
+    const isPaid = isTakenNow && (has(before.flags, 'UN') ? sent === 'AC' && has(values.flags, 'PD') : sent === 'UN');
     const isOwed = before.status === 'UN' ? !isGivenBack : isPaid;
     const status = isOwed ? 'UN' : values.status;
     const all = UnitEvents.all(before.flags as string, values.flags);

@@ -24,8 +24,13 @@ export class Place extends PlaceSettings {
     readonly OnCommit = new Subject<void>();
     /** One of its tickets is to be printed, opens the drawer, or was committed. */
     readonly OnTicket = new Subject<TicketEvent>();
-    /** Money was taken here for a ticket that another device had been paid for already. */
-    readonly OnPaidTwice = new Subject<Ticket>();
+    /**
+     * Money was taken here for a ticket that another device had been paid for already. What that device had not been paid for
+     * is an order of its own, which asks for the refund of the rest.
+     */
+    readonly OnPaidTwice = new Subject<{ readonly ticket: Ticket; readonly order: Ticket | null }>();
+    /** So much was given back here that another device had given back already. */
+    readonly OnBackTwice = new Subject<{ readonly ticket: Ticket; readonly amount: number }>();
     private readonly _targets = new Map<RefreshTarget, Subject<void>>();
     private _pending: Set<RefreshTarget> | null = null;
 

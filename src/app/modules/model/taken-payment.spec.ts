@@ -17,5 +17,8 @@ it.each([
 ])('money that %s', (_, payments, answered, isOverruled) => {
     const money = new TakenPayment();
     for (const paidon of payments) money.Sent(sent(paidon));
-    expect([money.IsOverruled(row(answered)), money.IsOverruled(row(answered))]).toEqual([isOverruled, false]);
+    expect([money.Overruled(row(answered)), money.Overruled(row(answered))]).toEqual([
+        isOverruled ? payments[0] : null,
+        null,
+    ]);
 });

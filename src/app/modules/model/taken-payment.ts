@@ -22,13 +22,13 @@ export class TakenPayment {
         this._payment = entrynfo.paidon ? paymentOf(entrynfo) : null;
     }
 
-    /** Whether the server's row says that the order was paid, or put on an account, before. It is said once. */
-    IsOverruled(row: Row): boolean {
+    /** The payment of this device, when the server's row says that another one came before it. It is said once. */
+    Overruled(row: Row): string | null {
         const standing = row.paidon || row.account ? paymentOf(row) : '';
-        if (!this._payment || !standing || this._earlier.has(standing)) return false;
-        const isOverruled = standing !== this._payment;
-        this._earlier.add(this._payment);
+        if (!this._payment || !standing || this._earlier.has(standing)) return null;
+        const own = this._payment;
+        this._earlier.add(own);
         this._payment = null;
-        return isOverruled;
+        return standing === own ? null : own;
     }
 }

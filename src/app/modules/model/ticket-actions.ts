@@ -164,6 +164,8 @@ function endChange(ticket: Ticket): void {
 
 /** The money for all that was taken off has been given back. */
 export function refund(ticket: Ticket): void {
+    const owed = ticket.products.filter(({ ToRefund }) => ToRefund);
+    if (ticket.ToRefund) ticket.GiveBack(owed, Number(ticket.ToRefund));
     if (ticket.request?.reason === 'REFUND') ticket.request = null;
     for (const part of [...ticket.products, ...ticket.offers, ...ticket.extras]) {
         if (part.status === 'UN') part.status = 'DE';
@@ -180,6 +182,7 @@ export function reject(ticket: Ticket): void {
 
 /** A paid ticket is an open order again, of what is still on it. */
 export function reopen(ticket: Ticket): void {
+    if (ticket.paidon) ticket.GiveBack(unitsOf(ticket), ticket.price ?? 0);
     for (const part of [...ticket.products, ...ticket.offers, ...ticket.extras]) {
         if (part.status === 'UN') part.status = 'DE';
     }

@@ -131,6 +131,8 @@ export class TicketCommit {
         if (!invceno) return false;
         ticket.series = series;
         ticket.invceno = invceno;
+        // Another device may have numbered it in its own series meanwhile: the number would be one of another sale.
+        ticket.FieldChanged('series');
         ticket.DoRefresh(ticket.table, true);
         return true;
     }

@@ -39,6 +39,8 @@ export interface TicketData {
     payment: string | null;
     /** Tells the payment, or the charge on an account, from every other one of the ticket. */
     payid: string | null;
+    /** The money that went back, and for what. */
+    refunds: string | null;
     account: PayAccount | null;
     /** The summary invoice that settled the ticket. */
     invceac: AccountInvoice | null;

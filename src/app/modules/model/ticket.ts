@@ -1,14 +1,16 @@
 import { methodOf, paymentOf, type PaymentCode } from '@wire/payments';
 import type { ChangeRecord } from '@wire/records';
+import { readRefunds, writeRefunds } from '@wire/refunds';
 import type { TableName } from '@wire/tables';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { RECENT_MS } from '@wire/time';
 import { uuidv4 } from '@wire/uuid';
-import type { Subject } from 'rxjs';
+import { type Subject, take } from 'rxjs';
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
 import type { DataObject } from './data-object';
-import { PriceParts, priceParts, splitTax, toCents } from './price-parts';
+import { GivenBack } from './given-back';
+import { PriceParts, priceParts, splitTax, sumCents, toCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
 import type { Session } from './session';
@@ -71,6 +73,7 @@ export class Ticket extends TicketRecords {
     /** The payment that had been heard of here before the ticket was changed: the server may know of another one. */
     private _payment = '';
     private _money: TakenPayment | null = null;
+    private _back: GivenBack | null = null;
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKET', objid, data, options);
@@ -411,6 +414,14 @@ export class Ticket extends TicketRecords {
         }
     }
 
+    /** Notes that the money for these units goes back, which is so much with what came on top of them. */
+    GiveBack(items: readonly TicketProduct[], amount: number): void {
+        const amounts = Object.fromEntries(items.map(item => [item.objid ?? item._uuid, item.OfferCharge()]));
+        amounts[''] = toCents(amount - sumCents(Object.values(amounts), charge => charge));
+        const payment = paymentOf(this.Change);
+        this.refunds = writeRefunds([...readRefunds(this.refunds), { id: uuidv4(), payment, amounts }]);
+    }
+
     override get account(): TicketData['account'] {
         return this.GetChild('account') as TicketData['account'];
     }
@@ -620,7 +631,16 @@ export class Ticket extends TicketRecords {
         const isChanged = this.IsLoaded && (this.IsChanged || this._IsHandingOn || this._hasChangedItems());
         if (!isChanged) this._payment = paymentOf(row);
         super._OnUpdate(row);
-        if (this._money?.IsOverruled(row)) this.place?.OnPaidTwice.next(this);
+        const amount = this._back?.Overruled(row) ?? 0;
+        if (amount > 0) this.place?.OnBackTwice.next({ ticket: this, amount });
+        const overruled = this._money?.Overruled(row);
+        // What only that payment covers is an order of its own now, whose row may come next.
+        if (overruled) this.data.Clock.OnRefreshTick.pipe(take(1)).subscribe(() => this._tellPaidTwice(overruled));
+    }
+
+    private _tellPaidTwice(payment: string): void {
+        const order = this.place?.tickets.find(({ payid }) => payid === payment);
+        if (!order || order.ToRefund) this.place?.OnPaidTwice.next({ ticket: this, order: order ?? null });
     }
 
     override Restore(change: ChangeRecord): void {
@@ -628,6 +648,7 @@ export class Ticket extends TicketRecords {
         const isHeard = change.seen?.includes(this._payment) ?? true;
         super.Restore(isHeard ? change : { ...change, changed: undefined });
         (this._money ??= new TakenPayment()).Sent(change);
+        (this._back ??= new GivenBack()).Sent(change);
         this._payment = knownPayment(change);
     }
 
@@ -635,6 +656,7 @@ export class Ticket extends TicketRecords {
         super._ChangesTaken(record);
         record.seen = [this._payment];
         (this._money ??= new TakenPayment()).Sent(record, this._payment);
+        (this._back ??= new GivenBack()).Sent(record);
         this._payment = knownPayment(record);
     }
 

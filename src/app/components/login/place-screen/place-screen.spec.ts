@@ -267,8 +267,14 @@ it('starts a new venue with its settings, and leads nowhere else before it is sa
 it('tells who took money for an order that another device had been paid for to give it back', async () => {
     await loaded();
     const Tell = vi.spyOn(TestBed.inject(alertService), 'Tell').mockResolvedValue();
-    data.place!.OnPaidTwice.next(Object.assign(new Ticket(null, data), { orderno: '20270101-26' }));
+    data.place!.OnPaidTwice.next({
+        ticket: Object.assign(new Ticket(null, data), { orderno: '20270101-26' }),
+        order: null,
+    });
     expect(Tell).toHaveBeenCalledExactlyOnceWith('Ya estaba pagada', expect.stringContaining('la comanda #26'));
+    const ticket = Object.assign(new Ticket(null, data), { orderno: '20270101-27' });
+    data.place!.OnBackTwice.next({ ticket, amount: 2.5 });
+    expect(Tell).toHaveBeenLastCalledWith('Ya estaba devuelto', expect.stringMatching(/#27.* 2,50€/));
 });
 
 it('shows the time as it passes', async () => {

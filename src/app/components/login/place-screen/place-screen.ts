@@ -9,6 +9,7 @@ import { toastService } from '../../../modules/common/toast-service';
 import { IonMenu, IonMenuButton } from '../../../modules/common/toolkit';
 import { dataService } from '../../../modules/data-service';
 import type { Place } from '../../../modules/model/place';
+import { priceParts } from '../../../modules/model/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import { isEdited } from '../../../modules/model/ticket-copy';
 import type { User } from '../../../modules/model/user';
@@ -98,7 +99,10 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         this.Follow(merge(this._sync.OnRefreshStage, this._sync.OnRefreshPercent), () => this._gate.Check());
         this.Follow(merge(this.view.OnViewChanged, this.view.OnOnline, this.view.OnTheme));
         for (const shown of [place, user]) if (shown) this.Follow(shown.OnRefresh);
-        if (place) this.Follow(place.OnPaidTwice, ticket => this._tellPaidTwice(ticket));
+        if (place) {
+            this.Follow(place.OnPaidTwice, news => this._tellPaidTwice(news));
+            this.Follow(place.OnBackTwice, news => this._tellBackTwice(news));
+        }
         this.Follow(
             this._data.Clock.OnOneSecondTick.pipe(
                 map(() => this._time),
@@ -154,11 +158,19 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     }
 
     /** The money has to go back, and only who took it can give it back. */
-    private _tellPaidTwice({ OrderNo }: Ticket): Promise<void> {
+    private _tellPaidTwice({ ticket, order }: { ticket: Ticket; order: Ticket | null }): Promise<void> {
+        const amount = [order?.ToRefund?.replace('.', ',') ?? '', this.tr('@currency')];
         return this._alert.Tell(
             this.tr('@ticket_paid_meanwhile_title'),
-            this.tr('@ticket_paid_twice', [OrderNo ?? '']),
+            order
+                ? this.tr('@ticket_paid_partly', [ticket.OrderNo ?? '', ...amount, order.OrderNo ?? ''])
+                : this.tr('@ticket_paid_twice', [ticket.OrderNo ?? '']),
         );
+    }
+
+    private _tellBackTwice({ ticket, amount }: { ticket: Ticket; amount: number }): Promise<void> {
+        const values = [ticket.OrderNo ?? '', priceParts(amount).Str, this.tr('@currency')];
+        return this._alert.Tell(this.tr('@ticket_back_twice_title'), this.tr('@ticket_back_twice', values));
     }
 
     private _onLoaded(): void {

@@ -13,8 +13,8 @@ const METHODS: readonly PaymentCode[] = ['PAYCASH', 'PAYCARD'];
 
 /** One person's hands on the orders of one table: what they take off, and the money that goes through them. */
 export class Hands {
-    /** What this person has taken for a ticket, until a colleague's payment counts instead. */
-    private readonly _taken = new Map<string, number>();
+    /** What this person has taken, by ticket and payment, until a colleague's payment counts instead. */
+    private readonly _taken: { readonly ticket: string; readonly payid: string | null; amount: number }[] = [];
 
     constructor(
         private readonly _order: ConflictOrder,
@@ -38,25 +38,39 @@ export class Hands {
     Pay(ticket: Ticket): void {
         const price = ticket.price!;
         if (!staff.pay(ticket, this.Pick(METHODS))) return;
-        this._taken.set(ticket._uuid, price);
+        this._taken.push({ ticket: ticket._uuid, payid: ticket.payid, amount: price });
         this._order.Take(price);
     }
 
     Refund(ticket: Ticket): void {
-        this._order.Take(-Number(ticket.ToRefund));
+        this._giveBack(ticket, Number(ticket.ToRefund));
         staff.refund(ticket);
     }
 
     Reopen(ticket: Ticket): void {
-        this._order.Take(-ticket.price!);
+        this._giveBack(ticket, ticket.price!);
         staff.reopen(ticket);
     }
 
+    private _giveBack(ticket: Ticket, amount: number): void {
+        this._order.Take(-amount);
+        const taken = this._taken.find(({ payid }) => payid === ticket.payid);
+        if (taken) taken.amount = toCents(taken.amount - amount);
+    }
+
+    /** The device says that a colleague had given this back already: the guest hands it over again. */
+    AskBack(amount: number): void {
+        this._order.steps.push(`${this.by.name} asks for ${amount} again`);
+        this._order.Take(amount);
+    }
+
     /** The device says that a colleague's payment counts: the guest gets this one back. */
-    GiveBack(ticket: Ticket): void {
-        this._order.steps.push(`${this.by.name} gives ${this._taken.get(ticket._uuid)} back`);
-        this._order.Take(-(this._taken.get(ticket._uuid) ?? 0));
-        this._taken.delete(ticket._uuid);
+    GiveBack({ _uuid, payid }: Ticket): void {
+        const overruled = this._taken.filter(taken => taken.ticket === _uuid && taken.payid !== payid);
+        const amount = sumCents(overruled, taken => taken.amount);
+        this._order.steps.push(`${this.by.name} gives ${amount} back`);
+        this._order.Take(-amount);
+        for (const taken of overruled) taken.amount = 0;
     }
 }
 

@@ -1,12 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { prepareNodeXml } from '../../model/node-xml';
+import type { Ticket } from '../../model/ticket';
+import type { TicketChange } from '../../model/ticket-change';
 import { Dice } from '../../sync/testing/dice';
 import { openBar } from './bar';
 import { Colleague } from './colleague';
 import { ConflictOrder } from './conflict-order';
 import { Evening } from './evening';
 import { MortalServer } from './mortal-server';
-import { until } from './person';
+import { all, until } from './person';
 
 /** How long the devices may take to agree on what is right. */
 const PATIENCE_MS = 10_000;
@@ -48,12 +50,14 @@ export async function playConflicts(seed: number, rounds: number, orders = 30): 
 
 async function playRound(orders: readonly ConflictOrder[], staff: readonly Colleague[], dice: Dice): Promise<string[]> {
     const [first, second] = staff;
-    const twice = staff.map(person =>
-        person.place.OnPaidTwice.subscribe(ticket => {
-            const order = orders.find(order => order.Owns(ticket));
-            order?.HandsOf(person).GiveBack(ticket);
+    const handsFor = (person: Colleague, ticket: Ticket) => orders.find(order => order.Owns(ticket))!.HandsOf(person);
+    const told = staff.flatMap(person => [
+        // What an order of its own asks for goes back with the rest.
+        person.place.OnPaidTwice.subscribe(({ ticket, order }) => {
+            if (!order) handsFor(person, ticket).GiveBack(ticket);
         }),
-    );
+        person.place.OnBackTwice.subscribe(({ ticket, amount }) => handsFor(person, ticket).AskBack(amount)),
+    ]);
     for (const order of orders) await order.Open(first);
     await until('all orders are known', () => orders.every(order => order.IsKnown(staff)));
     const [inCart, apart] = [orders.slice(0, orders.length / 3), orders.slice(orders.length / 3)];
@@ -68,9 +72,21 @@ async function playRound(orders: readonly ConflictOrder[], staff: readonly Colle
             await first.Send(ticket);
         }
     }
-    const faults = await settle(orders, order => order.Differs(staff) ?? order.FaultOf(first));
-    for (const subscription of twice) subscription.unsubscribe();
-    return faults;
+    const faults = await settle(orders, order => {
+        const fault = order.FaultOf(first);
+        return order.Differs(staff) ?? (fault && `${fault}: ${order.ShownTo(first)}`);
+    });
+    for (const subscription of told) subscription.unsubscribe();
+    return [...faults, ...numbersTwice(first)];
+}
+
+/** Invoice numbers that stand for two sales. A cancellation is recorded under the number that it cancels. */
+function numbersTwice({ data }: Colleague): string[] {
+    const records = all<TicketChange>(data, 'TICKETCHANGE').filter(({ reason }) => reason !== 'C' && reason !== 'T');
+    const numbers = records.map(({ series, invoice, ticket }) => [`${series} ${invoice}`, ticket?.objid]);
+    return numbers
+        .filter(([number], at) => numbers.findIndex(([other]) => other === number) !== at)
+        .map(([number, ticket]) => `${number} came twice, the second time for ${ticket}`);
 }
 
 const shuffled = <T>(list: readonly T[], dice: Dice): T[] =>
