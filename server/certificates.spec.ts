@@ -1,15 +1,21 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { Address } from '../src/app/modules/model/address';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
+import type { Ticket } from '../src/app/modules/model/ticket';
+import { DataFolder } from './folder';
 import { serve, type TestServer } from './testing/serve';
 import { closeTill, openTill, until, type Till } from './testing/tills';
+import { follow, insert, update, type Follower } from './testing/venue';
 
 let server: TestServer;
 let owner: Till;
+/** Another device of the owner, which only follows what happens. */
+let office: Follower;
 
 beforeAll(async () => {
     server = await serve({ demoVenue: true });
     owner = await openTill(server, 'owner@zentabo.example');
+    office = await follow(server, 'owner@zentabo.example', { place: owner.place.objid! });
 });
 beforeEach(() => {
     if (!process.env['LOUD'])
@@ -40,4 +46,98 @@ it('no disk of a device ever holds the key, also while its certificate waits for
     expect(text).toContain('optionBaiEnabled');
     const lines = key.split('\n').slice(1, 4);
     for (const line of [...lines, Buffer.from(key).toString('base64').slice(0, 200)]) expect(text).not.toContain(line);
+});
+
+async function upload(...pem: string[]): Promise<void> {
+    await office.catchUp();
+    const { objid, url } = office.all('PLACELINK').find(({ link }) => link === 'pemcert')!;
+    await office.sync(update('PLACELINK', objid, { b64: Buffer.from(pem.join('')).toString('base64') }));
+    await until(() => expect(owner.place.PemCert!.url).not.toBe(url));
+}
+
+async function sell({ place }: Till): Promise<Ticket> {
+    const ticket = place.CreateTicket(null);
+    ticket.isopen = true;
+    ticket.CartAdd(
+        ticket.ToCart(
+            place.products.find(({ price, isgroup }) => price && !isgroup)!,
+            [],
+        ),
+    );
+    ticket.status = 'AC';
+    place.DelCart(ticket);
+    ticket.payment = 'PAYCASH';
+    expect(await ticket.DoCommit(true)).toBe(true);
+    await until(() => expect(ticket.change!.objid).toBeTruthy());
+    return ticket;
+}
+
+/** How many tickets of a closing the tax office has, and has not. */
+async function reported(info: string): Promise<number[]> {
+    await office.catchUp();
+    const { ticketbai_ok, ticketbai_ko } = office.rows.get(`AUDITINFO${info}`)!;
+    return [ticketbai_ok, ticketbai_ko].map(Number);
+}
+
+async function close(): Promise<string> {
+    const audit = insert('AUDIT', { place: owner.place.objid, cash: 0 });
+    const info = insert('AUDITINFO', {}, { audit: audit.relation });
+    await new Promise(resolve => setTimeout(resolve, 1100));
+    await office.sync(audit, info);
+    return office.idOf(info);
+}
+
+it('what was sold after the certificate had ended is signed with the next one, also when documents were off meanwhile', async () => {
+    const [old, next] = [await testCertificate('2021-01-01'), await testCertificate()];
+    await sell(owner);
+    await close();
+    const signed = await sell(owner);
+    expect(signed.ticketbai).toBeTruthy();
+    await upload(old.key, old.certificate);
+    const sold = [await sell(owner), await sell(owner)];
+    expect(sold.map(({ ticketbai }) => ticketbai)).toEqual([null, null]);
+    expect(owner.device.messages.filter(text => text.includes('certificate'))).toEqual([
+        '@ticketbai_certificate_invalid',
+    ]);
+    const closing = await close();
+    await until(async () => expect(await reported(closing)).toEqual([1, 2]));
+
+    const { objid } = office.all('PLACEOPT').find(({ opkey }) => opkey === 'optionBaiEnabled')!;
+    await office.sync(update('PLACEOPT', objid, { value: '0' }));
+    await until(() => expect(owner.place.SendBAIEnabled).toBe(false));
+    const unasked = await sell(owner);
+    await new Promise(resolve => setTimeout(resolve, 1100));
+    await upload(next.key, next.certificate);
+    await office.sync(update('PLACEOPT', objid, { value: '1' }));
+    await until(() => expect(sold.every(({ ticketbai }) => ticketbai?.valid)).toBe(true));
+    expect(unasked.ticketbai).toBeNull();
+    await until(async () => expect(await reported(closing)).toEqual([3, 0]));
+});
+
+it('what a device has left unsigned is signed by the server a day later, in a chain of its own', async () => {
+    const [old, next] = [await testCertificate('2021-01-01'), await testCertificate()];
+    await upload(old.key, old.certificate);
+    const lost = await openTill(server, 'waiter@zentabo.example');
+    const sold = [await sell(lost), await sell(lost)].map(({ change }) => change!);
+    const serial = lost.data.serial;
+    closeTill(lost);
+    await upload(next.key, next.certificate);
+    const documents = async () => {
+        await office.catchUp();
+        const found = sold.map(({ objid }) => office.all('TICKETBAI').find(({ tckchg }) => tckchg === objid));
+        return found.map(row => row && new DataFolder(server.dataDir).read('tax', String(row.xml))!.toString('utf8'));
+    };
+    await new Promise(resolve => setTimeout(resolve, 500));
+    expect(await documents()).toEqual([undefined, undefined]);
+
+    const now = Date.now;
+    vi.spyOn(Date, 'now').mockImplementation(() => now() + 25 * 3600_000);
+    await upload(next.certificate, next.key);
+    await until(async () => expect((await documents()).every(Boolean)).toBe(true));
+    vi.mocked(Date.now).mockRestore();
+    const [first, second] = await documents();
+    expect(first).toContain(`<SerieFactura>S${serial}</SerieFactura><NumFactura>${sold[0].invoice}<`);
+    expect(second).toContain(`<NumFacturaAnterior>${sold[0].invoice}<`);
+    const { ticket } = await office.device.ask('device/prvticket.php', { place: owner.place.objid, serial });
+    expect(ticket).toBeNull();
 });

@@ -21,7 +21,7 @@ import { keepHouse } from './housekeeping';
 import { hold } from './load';
 import { Maintenance } from './maintenance';
 import { networkOf } from './network';
-import { signOrders } from './orders/document-signing';
+import { keepSigning } from './orders/document-signing';
 import { checkOrders } from './orders/order-check';
 import { keepPrinting, printWaiting } from './orders/slips';
 import { allowOrigins } from './origins';
@@ -31,7 +31,7 @@ import { requests } from './requests';
 import type { Caller } from './rights/caller';
 import type { Settings } from './settings';
 import { Site } from './site';
-import { unchecked, venuesToSign } from './store/guest-orders';
+import { unchecked } from './store/guest-orders';
 import { Logins } from './store/logins';
 import { holdFolder } from './store/database';
 import { Numbers } from './store/numbers';
@@ -108,7 +108,7 @@ export async function startServer(settings: Settings): Promise<Server> {
     if (settings.printServer) site.printers = new Printers(site.folder, settings.printServer);
     open();
     printWaiting(services);
-    for (const venue of venuesToSign(store)) signOrders(venue, services);
+    const endSigning = keepSigning(services);
     const endHousekeeping = keepHouse(sessions);
     const postman = new Postman(site);
     const backups = settings.backups ? new Backups(settings.dataDir, store, settings.backups) : null;
@@ -119,6 +119,7 @@ export async function startServer(settings: Settings): Promise<Server> {
             endHousekeeping();
             await backups?.close();
             endPrinting();
+            endSigning();
             connections.stop();
             await maintenance.stop();
             // Browsers open connections ahead of need, and one on which nothing was ever asked counts as busy.

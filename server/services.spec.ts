@@ -188,12 +188,16 @@ describe('the tax services', () => {
         const own = await testCertificate(undefined, name);
         const other = await testCertificate();
         const old = await testCertificate('2021-01-01');
+        const early = await testCertificate(undefined, name, '2099-01-01');
         const read = (pem: string) =>
             bar.owner.device.ask('taxes/readcert.php', {}, `"${Buffer.from(pem).toString('base64')}"`);
         const holder = { certnam: 'Uno Bares, S.L.', certnif: 'B12345674' };
         expect(await read(own.certificate + own.key)).toEqual({ errorcode: 0, ...holder });
+        // Those of its issuers may stand before it.
+        expect(await read(old.certificate + own.certificate + own.key)).toEqual({ errorcode: 0, ...holder });
         const start = performance.now();
-        const useless = [own.certificate, own.certificate + other.key, old.certificate + old.key, 'no certificate'];
+        const ended = [old, early].map(({ certificate, key }) => certificate + key);
+        const useless = [own.certificate, own.certificate + other.key, ...ended, 'no certificate'];
         for (const pem of [...useless, '-----BEGIN CERTIFICATE-----'.repeat(25_000)]) {
             expect((await read(pem)).errorcode).toBe(12);
         }

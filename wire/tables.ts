@@ -248,7 +248,7 @@ export const TABLES: Readonly<Record<TableName, TableInfo>> = {
     TICKETCHANGE: table(
         {
             created: time, ticket: ref('TICKET'), prev: ref('TICKETCHANGE'), reason: text, series: text, invoice: text, total: dec, base: dec,
-            rate: dec, taxes: dec, client: ref('INVOICEBUSINESS'),
+            rate: dec, taxes: dec, client: ref('INVOICEBUSINESS'), tbai: flag,
         },
         { ticketbai: list('TICKETBAI', 'tckchg'), ticketsii: list('TICKETSII', 'tckchg') },
     ),

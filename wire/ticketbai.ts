@@ -19,6 +19,9 @@ interface BaiAddresses {
 /** Documents go to the test services of the tax offices. */
 export const TICKETBAI_SANDBOX = true;
 
+/** How long a device may take to sign what it has sold. Then the server does it: the device may never be switched on again. */
+export const OWN_SIGNING_MS = 24 * 3600_000;
+
 export const APPLICATION_VERSION = '2.0.0.30';
 
 const UNREGISTERED: BaiRegistration = { license: '', appname: '', developer: '', nif: '' };

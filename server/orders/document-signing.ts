@@ -1,27 +1,57 @@
 import type { Services } from '../answer';
-import { markSigned, unsigned } from '../store/guest-orders';
+import { storedName } from '../files';
+import { markSigned, markUnsigned, unsigned, venuesToSign } from '../store/guest-orders';
+import { signableRecords, signedSince, signingTime } from '../store/unsigned';
 import { openTicket } from './stored-ticket';
+
+const [AGAIN_MS, HOUR] = [60_000, 3600_000];
 
 /** Documents are signed one after the other, since each names the one before it. */
 let signing: Promise<void> = Promise.resolve();
 
-/** Signs what guests have ordered at a venue, the oldest first. What can't be signed now waits for the next order. */
+/**
+ * Signs what guests have ordered at a venue, the oldest first, and what devices have left unsigned. What can't be signed now
+ * waits for the next order.
+ */
 export function signOrders(venue: string, services: Services): void {
     const turn = signing.then(() => signAll(venue, services));
     signing = turn.catch(() => undefined);
     services.afterwards.run(() => turn);
 }
 
+/** Signs from time to time what has become due. The result ends that. */
+export function keepSigning(services: Services): () => void {
+    const look = () => venuesToSign(services.store).forEach(venue => signOrders(venue, services));
+    look();
+    const timer = setInterval(() => services.afterwards.run(look), AGAIN_MS);
+    return () => clearInterval(timer);
+}
+
 async function signAll(venue: string, services: Services): Promise<void> {
     const { store } = services;
+    if (signedSince(store, venue) === null || !(await canSign(venue, services))) return;
     const { prepareNodeXml } = await import('../../src/app/modules/model/node-xml');
     prepareNodeXml();
     for (const id of unsigned(store, venue)) {
-        const { ticket, data } = openTicket(store.get('TICKET', id)!, services);
-        const known = ticket.changes.length;
+        const row = store.get('TICKET', id)!;
+        const { data } = openTicket(row, services);
+        data.documents.ToSign = signableRecords(store, row);
         await data.documents.Repair(data.place);
-        if (!data.documents.IsComplete || !data.IsStored) return;
-        // Meanwhile the guest may have ordered more, which the next turn signs.
-        if (store.find('TICKETCHANGE', { ticket: id }).length === known) markSigned(store, id);
+        if (!data.IsStored) return;
+        // One that nobody can sign may not keep the others waiting.
+        const due = data.documents.IsComplete ? signingTime(store, row) : Date.now() + HOUR;
+        if (due === null) markSigned(store, id);
+        else markUnsigned(store, id, due);
     }
+}
+
+async function canSign(venue: string, { store, site }: Services): Promise<boolean> {
+    const [link] = store.find('PLACELINK', { place: venue, link: 'pemcert' });
+    const pem = site.folder.read('keys', storedName(link?.url) ?? '');
+    if (!pem) return false;
+    const { readPem } = await import('../../src/app/modules/model/ticket-bai-signature');
+    return readPem(pem.toString('utf8')).then(
+        () => true,
+        () => false,
+    );
 }

@@ -60,13 +60,11 @@ class StoredObjects extends Storage {
 class LaterDocuments extends DocumentChain {
     override async Issue(): Promise<void> {}
 
-    /**
-     * A cancellation stands in no chain, and the device whose invoice it ends may never be switched on again. The tax
-     * office has to have that invoice first.
-     */
-    protected override _IsOwn(change: TicketChange, isMissing: (change: TicketChange) => boolean): boolean {
-        const { reason, prev } = change;
-        return super._IsOwn(change, isMissing) || (reason === 'C' && !(prev && isMissing(prev)));
+    /** The records that it signs. */
+    ToSign: ReadonlySet<string> = new Set();
+
+    protected override _IsOwn({ objid }: TicketChange): boolean {
+        return this.ToSign.has(objid!);
     }
 }
 
@@ -80,7 +78,7 @@ export class StoreSurroundings implements ModelSurroundings {
     readonly serial = GUEST_SERIES.slice(1);
     readonly IsStaff = true;
     readonly timezone: string;
-    readonly documents: DocumentChain = new LaterDocuments(this);
+    readonly documents: LaterDocuments = new LaterDocuments(this);
     readonly session = null;
     readonly qrcode = null;
     readonly preferences = null;

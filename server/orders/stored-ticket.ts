@@ -5,8 +5,9 @@ import type { Row } from '../store/store';
 import { applyChanges } from '../sync/apply';
 import { StoreSurroundings } from './store-surroundings';
 
-/** The server itself, which works out what guests owe. */
 class House extends Caller {
+    override readonly isHouse = true;
+
     override roleAt(): Role {
         return 'owner';
     }

@@ -8,6 +8,8 @@ export type Role = 'owner' | 'waiter' | 'guest' | 'customer' | 'stranger';
 export class Caller {
     /** The way in that the device named, which tells customers from staff; it never opens anything that is not public. */
     access: string | null = null;
+    /** The server itself, which works out and signs what others have sold. */
+    readonly isHouse: boolean = false;
     /** The moment whose rights count, in seconds since 1970. */
     private readonly _moment: number = Infinity;
 

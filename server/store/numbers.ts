@@ -38,13 +38,13 @@ export class Numbers {
         return invoiceNumber(letter, this._store.sql(sql).pluck().get(Number(place), series, letter) as number);
     }
 
-    /** Notes the change that was signed last: the next document of its series names it. */
-    noteSigned(place: string, { series, objid }: Row): void {
+    /** Notes the change that was signed last by whoever counts in a series: their next document names it. */
+    noteSigned(place: string, series: string, { objid }: Row): void {
         const sql = `INSERT INTO last_change VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET change = excluded.change`;
         this._store.sql(sql).run(Number(place), series, Number(objid));
     }
 
-    /** The change that was signed last in a series, cancellations apart. */
+    /** The change that was signed last by whoever counts in a series, cancellations apart. */
     lastChange(place: string, series: string): Row | null {
         const sql = `SELECT change FROM last_change WHERE venue = ? AND series = ?`;
         const id = this._store.sql(sql).pluck().get(Number(place), series) as number | undefined;

@@ -8,7 +8,7 @@ export interface ClosedTicket {
     readonly payment: string | null;
     readonly price: number;
     readonly sii: boolean;
-    /** Null for a ticket without signed documents. */
+    /** Null for a ticket that has no signed documents and needs none. */
     readonly bai: boolean | null;
 }
 
@@ -32,8 +32,11 @@ const SII = `(SELECT TICKETSII.json ->> '$.valid' FROM TICKETCHANGE JOIN TICKETS
     WHERE TICKETCHANGE.ticket = TICKET.objid AND TICKETCHANGE.json ->> '$.reason' = 'T'
     ORDER BY TICKETCHANGE.created DESC, TICKETCHANGE.objid DESC LIMIT 1) IS NOT NULL`;
 const UNSIGNED = `EXISTS (SELECT 1 FROM TICKETCHANGE WHERE ticket = TICKET.objid AND json ->> '$.reason' <> 'T'
-    AND created >= @signed AND NOT EXISTS (SELECT 1 FROM TICKETBAI WHERE tckchg = TICKETCHANGE.objid))`;
-const BAI = `(SELECT CASE WHEN count(*) THEN min(json ->> '$.valid' IS NOT NULL) AND NOT ${UNSIGNED} END
+    AND (created >= @signed OR json ->> '$.tbai' = '1')
+    AND NOT EXISTS (SELECT 1 FROM TICKETBAI WHERE tckchg = TICKETCHANGE.objid))`;
+/** What was refused is settled by a later record that was accepted. */
+const BAI = `(SELECT CASE WHEN @signed IS NOT NULL AND ${UNSIGNED} THEN 0
+        WHEN count(*) THEN max(tckchg) IS max(CASE WHEN json ->> '$.valid' IS NOT NULL THEN tckchg END) END
     FROM TICKETBAI WHERE root = TICKET.objid)`;
 
 /** The spans between till closings, and what they hold. */

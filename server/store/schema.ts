@@ -46,7 +46,15 @@ const MIGRATIONS = [
          id TEXT PRIMARY KEY, venue INTEGER NOT NULL, session INTEGER NOT NULL, at INTEGER NOT NULL, records TEXT NOT NULL
      ) WITHOUT ROWID;
      CREATE INDEX refused_order_venue ON refused_order (venue);`,
+    `ALTER TABLE guest_order ADD COLUMN due INTEGER NOT NULL DEFAULT 0;`,
 ];
+/** The version from which on each ticket that waits for a signed document is noted. */
+const NOTES_UNSIGNED = 9;
+const NOTE_UNSIGNED = `INSERT OR IGNORE INTO guest_order SELECT DISTINCT TICKETCHANGE.root, 1, 0
+    FROM PLACEOPT JOIN TICKETCHANGE ON TICKETCHANGE.venue = PLACEOPT.venue AND TICKETCHANGE.created >= PLACEOPT.updated
+    WHERE PLACEOPT.json ->> '$.opkey' = 'optionBaiEnabled' AND PLACEOPT.json ->> '$.value' = '1'
+        AND NOT EXISTS (SELECT 1 FROM TICKETBAI WHERE tckchg = TICKETCHANGE.objid)
+        AND TICKETCHANGE.json ->> '$.reason' <> 'T'`;
 
 export function migrate(db: Database): void {
     const version = db.pragma('user_version', { simple: true }) as number;
@@ -59,6 +67,7 @@ export function migrate(db: Database): void {
         for (const step of MIGRATIONS.slice(version)) db.exec(step);
         db.pragma(`user_version = ${MIGRATIONS.length}`);
         for (const table of TABLE_NAMES) alignTable(db, table);
+        if (version < NOTES_UNSIGNED) db.exec(NOTE_UNSIGNED);
     })();
 }
 

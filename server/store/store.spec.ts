@@ -2,7 +2,7 @@ import { copyFileSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { markPriced, markSigned, markUnchecked, unchecked } from './guest-orders';
+import { markPriced, markSigned, markUnchecked, unchecked, unsigned } from './guest-orders';
 import { Store } from './store';
 
 let folder: string;
@@ -55,6 +55,24 @@ it('keeps in mind that a guest has added to an order while that was signed', () 
     markUnchecked(store, '1');
     markSigned(store, '1');
     expect(unchecked(store)).toEqual(['1']);
+    store.close();
+});
+
+it('a new version looks for the signed documents that an older one has left open', () => {
+    const path = join(folder, 'zentabo.sqlite');
+    const old = new Store(path);
+    const { objid: place } = old.insert('PLACE', { name: 'Bar' });
+    old.insert('PLACEOPT', { place, opkey: 'optionBaiEnabled', value: '1' });
+    const tickets = [true, false].map(isSigned => {
+        const { objid: ticket } = old.insert('TICKET', { place, status: 'PD' });
+        const { objid: tckchg } = old.insert('TICKETCHANGE', { ticket, reason: 'F' });
+        if (isSigned) old.insert('TICKETBAI', { tckchg, sign: 'x' });
+        return ticket;
+    });
+    old.db.exec(`ALTER TABLE guest_order DROP COLUMN due; PRAGMA user_version = 8`);
+    old.close();
+    const store = new Store(path);
+    expect(unsigned(store, place)).toEqual([tickets[1]]);
     store.close();
 });
 

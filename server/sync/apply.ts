@@ -4,10 +4,10 @@ import SQLite from 'better-sqlite3';
 import type { Services } from '../answer';
 import { keepUpload, type Upload } from '../files';
 import { keepIssuers } from '../books/issuers';
-import { takeCancelled } from '../orders/cancelled-invoices';
 import { takeGuestOrders, type GuestOrders } from '../orders/guest-orders';
 import { dropLateExtras, lateUnits, mergedTickets } from '../orders/merged-tickets';
 import { forgetTold } from '../orders/new-orders';
+import { takeUnsigned } from '../orders/owed-documents';
 import { Payments } from '../orders/payments';
 import { partPayments } from '../orders/second-payments';
 import type { Caller } from '../rights/caller';
@@ -42,7 +42,7 @@ export interface Applied {
     orders: GuestOrders;
     /** The tickets of staff that have to be added up anew. */
     merged: readonly string[];
-    /** The venues that wait for the documents of cancelled invoices. */
+    /** The venues where documents can be signed that are missing. */
     unsigned: ReadonlySet<string>;
     /** What is left to do once everything is stored, such as sending mails. */
     readonly after: (() => Promise<void> | void)[];
@@ -121,7 +121,7 @@ export function applyChanges(
             ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),
         );
         services.books.keep(settled, caller.session);
-        applied.unsigned = takeCancelled(changed, services.store);
+        applied.unsigned = takeUnsigned(changed, services.store);
         applied.after.push(() => services.taxOffice.submitNew(changed));
         applied.refused.push(...refused.map(relationOf));
         // Money was taken for these orders: the owner decides what becomes of what former staff have sold.

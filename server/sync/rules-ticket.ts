@@ -134,11 +134,8 @@ export const askRules: Rules = {
 };
 
 export const baiRules: Rules = {
-    /** A device and the server may both sign a cancellation. */
-    same({ tckchg = null }, { store }) {
-        if (store.get('TICKETCHANGE', tckchg)?.reason !== 'C') return null;
-        return store.find('TICKETBAI', { tckchg })[0] ?? null;
-    },
+    /** A device and the server may both have signed it. */
+    same: ({ tckchg = null }, { store }) => (tckchg && store.find('TICKETBAI', { tckchg })[0]) || null,
     meet() {},
     prepare(values, before, _change, { site }) {
         if (before) return {};
@@ -153,7 +150,8 @@ export const baiRules: Rules = {
         const xml = values.xml && site.folder.read('tax', values.xml)?.toString('utf8');
         const change = store.get('TICKETCHANGE', values.tckchg);
         const venue = change && store.venueOf('TICKETCHANGE', change.objid);
-        if (venue && values.sign && change.reason !== 'C') numbers.noteSigned(venue, change);
+        const signer = caller.isHouse ? GUEST_SERIES : (change?.series as string);
+        if (venue && values.sign && change.reason !== 'C') numbers.noteSigned(venue, signer, change);
         const issued = xml && issueTime(xml);
         if (!issued || !venue) return document;
         const zone = zoneOf(store, venue);

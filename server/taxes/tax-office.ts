@@ -44,7 +44,13 @@ export class TaxOffice {
             .filter(({ table }) => table === 'TICKETBAI')
             .map(({ objid }) => this._store.get('TICKETBAI', objid));
         const open = documents.filter(document => document?.xml && !document.valid && !document.error);
-        if (open.length > 0) this._store.write(() => open.forEach(document => this._submit(document!)));
+        if (open.length > 0) {
+            this._store.write(() => {
+                open.forEach(document => this._submit(document!));
+                // Closings count what was accepted.
+                this._books.keep(open as Row[], null);
+            });
+        }
         for (const { objid } of changed.filter(({ table }) => table === 'AUDITINFO')) {
             const closing = this._store.get('AUDIT', this._store.get('AUDITINFO', objid)?.audit as string);
             const isOn = closing && optionOf(this._store, closing.place as string, 'optionSiiEnabled') === '1';
@@ -52,13 +58,16 @@ export class TaxOffice {
         }
     }
 
-    /** Answers why a ticket's documents are not accepted, or null when all are. */
+    /** Answers why a ticket's documents are not accepted, or null when they are. */
     private _present(ticket: string): string | null {
         const changes = this._store.find('TICKETCHANGE', { ticket }).filter(({ reason }) => reason !== 'T');
         const documents = changes.flatMap(({ objid }) => this._store.find('TICKETBAI', { tckchg: objid }));
-        const errors = documents.map(document => (document.valid ? null : this._submit(document)));
         const isMissing = !documents.length || unsignedRecords(this._store, this._store.get('TICKET', ticket)).length;
-        return errors.find(error => error !== null) ?? (isMissing ? 'Sin documento firmado' : null);
+        // What was refused is settled by a later record that was accepted.
+        const isSettled = Boolean(documents.at(-1)?.valid);
+        const open = documents.filter(({ valid, error }) => !valid && !(isSettled && error));
+        const refusal = open.map(document => this._submit(document)).at(-1);
+        return (isSettled ? null : refusal) ?? (isMissing ? 'Sin documento firmado' : null);
     }
 
     private _submit({ objid, tckchg }: Row): string | null {

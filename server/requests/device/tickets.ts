@@ -17,7 +17,7 @@ function seriesOf({ query, role }: PlaceCall): string {
     return `S${query.serial}`;
 }
 
-/** The invoice signed last in a series, which its next document names. */
+/** The invoice signed last by whoever counts in a series, which their next document names. */
 export function lastRecord(
     { numbers, store, place }: Pick<PlaceCall, 'numbers' | 'store' | 'place'>,
     series: string,
@@ -28,7 +28,7 @@ export function lastRecord(
     const [document] = store.find('TICKETBAI', { tckchg: change.objid });
     return {
         created: date.split('-').reverse().join('-'),
-        series,
+        series: change.series as string,
         invoice: change.invoice as string,
         tbai: (document?.sign as string | null) ?? null,
         id: (document?.id as string | null) ?? null,

@@ -12,11 +12,11 @@ const LARGEST = 1024 * 1024;
  */
 export const readcert: Handler<AccountCall> = async call => {
     const { query, raw } = call;
-    const { pemBlock, readPem } = await import('../../../src/app/modules/model/ticket-bai-signature');
+    const { readPem } = await import('../../../src/app/modules/model/ticket-bai-signature');
     const pem = raw.length > 0 ? decoded(raw) : (stored(call, text(query.pemfile))?.toString('latin1') ?? '');
     try {
-        await readPem(pem);
-        return holder(new X509Certificate(Buffer.from(pemBlock(pem, 'CERTIFICATE') ?? '', 'base64')));
+        const { certificate } = await readPem(pem);
+        return holder(new X509Certificate(Buffer.from(certificate, 'base64')));
     } catch {
         throw new Refusal(ErrorCode.Certificate);
     }

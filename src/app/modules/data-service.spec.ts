@@ -476,8 +476,8 @@ describe('numbers', () => {
             if (server.CallsTo('device/getticket.php').length === 1) throw new TypeError('no answer');
             return { errorcode: 0, last: { T: 41, last } };
         });
-        await enter();
-        await until(async () => expect(await data.GetLastInvoice()).toEqual(last));
+        const place = await enter();
+        await until(async () => expect(await data.GetLastInvoice(place)).toEqual(last));
         expect(await data.NextInvoice('T')).toBe('T00000042');
     });
 
@@ -498,14 +498,16 @@ describe('numbers', () => {
         expect([ticket.series, ticket.invceno]).toEqual([series, 'T00000001']);
     });
 
-    it('chain each invoice to the one before, except cancellations', async () => {
-        await enter();
-        const change = { series: 'S1', invoice: 'T00000001', ticketbai: { sign: 'abc' } };
+    it('chain each invoice to the one before in its own venue, except cancellations', async () => {
+        const place = await enter();
+        const change = { ticket: { place }, series: 'S1', invoice: 'T00000001', ticketbai: { sign: 'abc' } };
         const created = new Date(2024, 2, 5, 0, 30);
+        // What was signed late may have been sold in a venue that its waiter has left.
+        await data.SetPlace(null);
         data.SetLastInvoice({ ...change, reason: 'F', created });
         data.SetLastInvoice({ ...change, reason: 'C', created, invoice: 'R00000001' });
         const last = { created: '05-03-2024', series: 'S1', invoice: 'T00000001', tbai: 'abc', id: null };
-        expect(await data.GetLastInvoice()).toEqual(last);
+        expect(await data.GetLastInvoice(place)).toEqual(last);
     });
 
     it('are refused before the server knows the venue', async () => {

@@ -41,6 +41,8 @@ export { Transaction } from './data/commits';
 export { Storage as dataStorage } from './model/storage';
 
 const FETCH = 'model/objidrequest.php';
+/** Long enough to be read twice, between two guests. */
+const LASTING_MS = 15_000;
 
 /**
  * The one face of the application's data: it keeps the live object of every server row, and screens and objects reach
@@ -368,8 +370,8 @@ export class dataService implements ModelSurroundings, OnDestroy {
         return this._numbering.NextInvoice(type);
     }
 
-    GetLastInvoice(): Promise<LastInvoice | null> {
-        return this._numbering.GetLastInvoice();
+    GetLastInvoice(place: Place): Promise<LastInvoice | null> {
+        return this._numbering.GetLastInvoice(place);
     }
 
     SetLastInvoice(change: FiscalChange): void {
@@ -409,8 +411,8 @@ export class dataService implements ModelSurroundings, OnDestroy {
         return this._requests.Download(url, filename, headers['Content-Type'] ?? '', download, target);
     }
 
-    Warn(text: string): void {
-        this._requests.Warn(text);
+    Warn(text: string, values?: readonly string[]): void {
+        this._requests.Warn(text, values, LASTING_MS);
     }
 
     ReadPicture(url: string): Promise<string | null> {

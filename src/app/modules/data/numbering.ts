@@ -5,6 +5,7 @@ import { issueTime } from '../model/local-time';
 import type { LastInvoice, NewTicket } from '../model/surroundings';
 import { storeService } from '../store-service';
 import { syncService } from '../sync-service';
+import { deviceSerial } from '../sync/client-session';
 import type { ServiceRequests } from './service-requests';
 
 interface Reference {
@@ -19,6 +20,7 @@ export interface UncreatedTicket {
 
 /** A change of a ticket that the tax office has to know of. */
 export interface FiscalChange {
+    readonly ticket: { readonly place: Reference | null } | null;
     readonly reason: string | null;
     readonly created: Date | null;
     readonly series: string | null;
@@ -77,16 +79,17 @@ export class Numbering {
     }
 
     /** The invoice issued last in this series, to which the next fiscal document is chained. */
-    async GetLastInvoice(): Promise<LastInvoice | null> {
+    async GetLastInvoice(place: Reference): Promise<LastInvoice | null> {
         await this._store.CountersRestored;
-        const { place, serial } = this._data;
-        if (this._data.IsStaff) return place?.objid ? this._store.GetLastTicket(place, serial) : null;
-        const answer = await this._requests.AskOrTell(PREVIOUS, { params: { serial, place: place?.objid } });
+        const serial = deviceSerial(this._data.device, place);
+        if (this._data.IsStaff) return place.objid ? this._store.GetLastTicket(place, serial) : null;
+        const answer = await this._requests.AskOrTell(PREVIOUS, { params: { serial, place: place.objid } });
         return (answer?.['ticket'] as LastInvoice | undefined) ?? null;
     }
 
-    SetLastInvoice({ reason, created, series, invoice, ticketbai }: FiscalChange): void {
-        const { place, serial } = this._data;
+    /** In the series of its own venue: its user may have left that meanwhile. */
+    SetLastInvoice({ ticket, reason, created, series, invoice, ticketbai }: FiscalChange): void {
+        const place = ticket?.place;
         if (reason === 'C' || !place?.objid || !series || !invoice) return;
         const [day] = issueTime(created);
         const last: LastInvoice = {
@@ -96,6 +99,6 @@ export class Numbering {
             tbai: ticketbai?.sign ?? null,
             id: ticketbai?.id ?? null,
         };
-        this._store.SetLastTicket(place, serial, { last });
+        this._store.SetLastTicket(place, deviceSerial(this._data.device, place), { last });
     }
 }

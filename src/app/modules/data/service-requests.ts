@@ -78,8 +78,8 @@ export class ServiceRequests {
         return url.startsWith('data:') ? fromBase64(url.split(',')[1]) : this._download.file(url);
     }
 
-    Warn(text: string): void {
-        this._toast.ShowAlert('danger', this._lang.tr(text));
+    Warn(text: string, values?: readonly string[], duration?: number): void {
+        this._toast.ShowAlert('danger', this._lang.tr(text, values), duration);
     }
 
     LogFailure(path: string, error: unknown): void {

@@ -82,7 +82,7 @@ export class SessionControl {
         const own = this.session;
         this.session = null;
         own?.DoUpdate();
-        await this._numbered();
+        await this._leavePlace();
         await this._sync.Stop();
         await this.SetPlace(null);
         await this.SetUser(null);
@@ -109,11 +109,10 @@ export class SessionControl {
     async SetPlace(place: Place | null): Promise<void> {
         if (place === this.place) return;
         this._data.SetObject(place);
-        await this._numbered();
+        await this._leavePlace();
         await this._sync.ResetStage();
         this._place = place;
         this._catalog = null;
-        this._place_subscription?.unsubscribe();
         this._place_subscription = place && this._keepSigned(place);
         void this._sync.SetPlace(place);
         if (place) this._view.View = 'PLACE';
@@ -146,7 +145,8 @@ export class SessionControl {
         const canSign = () => place.SendBAIEnabled && this._view.IsOnline && this._sync.LoadPercent.pst === 1;
         return merge(place.OnRefresh, this._view.OnOnline, this._sync.OnRefreshPercent)
             .pipe(
-                map(canSign),
+                // Another certificate may sign what the one before could not.
+                map(() => canSign() && (place.PemCert?.url ?? true)),
                 distinctUntilChanged(),
                 switchMap(isAble => (isAble ? timer(0, SIGNING_MS) : EMPTY)),
                 // The certificate may not have come at once.
@@ -155,9 +155,12 @@ export class SessionControl {
             .subscribe(() => void this._data.documents.Repair(place));
     }
 
-    /** Tickets on their way are numbered in the series of the chosen venue. */
-    private async _numbered(): Promise<void> {
+    /** Tickets on their way are numbered in the series of the chosen venue, and its documents are signed there. */
+    private async _leavePlace(): Promise<void> {
+        this._place_subscription?.unsubscribe();
+        this._place_subscription = null;
         await Promise.all(this._place?.tickets.map(({ Numbered }) => Numbered) ?? []);
+        await this._data.documents.Leave();
     }
 
     /** True once the session's row has been applied, or `Stop` ends the wait; false when it takes too long. */

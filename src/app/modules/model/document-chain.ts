@@ -1,12 +1,22 @@
+import { OWN_SIGNING_MS } from '@wire/ticketbai';
 import { firstValueFrom, race, timer } from 'rxjs';
 import { fromBase64 } from './base64';
+import { dayAndTime } from './local-time';
+import { pemBlocks, validity } from './pem';
 import type { Place } from './place';
 import type { PlaceLink } from './place-link';
+import { sharedTime } from './shared-clock';
 import type { LastInvoice, ModelSurroundings } from './surroundings';
 import type { TicketChange } from './ticket-change';
 
 const CERTIFICATE_LIMIT_MS = 4000;
 const MOST_FAILURES = 3;
+const HOUR = 3600_000;
+const DAY = 24 * HOUR;
+/** Somewhat earlier than the server begins, so that they don't both sign it. */
+const OWN_MS = OWN_SIGNING_MS - HOUR;
+/** How long before the certificate ends the owner hears of that: a new one takes days. */
+const NOTICE_MS = 30 * DAY;
 
 /**
  * Makes the signed documents of this device one after the other, for each names the one before it. What can't be signed
@@ -19,7 +29,8 @@ export class DocumentChain {
     /** A device that has read the certificate once goes on signing while the network is down. */
     private _certificate: { readonly url: string; readonly pem: string } | null = null;
     private _reading: Promise<void> | null = null;
-    private _isTold = false;
+    /** When the user was told of what. */
+    private readonly _told = new Map<string, number>();
 
     constructor(private readonly _data: ModelSurroundings) {}
 
@@ -43,6 +54,13 @@ export class DocumentChain {
         return this._missing.size === 0;
     }
 
+    /** The user leaves the venue: what still waits there is signed when somebody is back. */
+    async Leave(): Promise<void> {
+        this._searched = null;
+        this._missing.clear();
+        await this._turn;
+    }
+
     /** The user leaves: the key must not stay for the next one. */
     Forget(): void {
         this._certificate = this._searched = null;
@@ -62,8 +80,8 @@ export class DocumentChain {
     }
 
     /** The invoice that the next document names. One without a signature is no part of the chain. */
-    async LastSigned(): Promise<LastInvoice | null> {
-        const last = await this._data.GetLastInvoice();
+    async LastSigned(place: Place): Promise<LastInvoice | null> {
+        const last = await this._data.GetLastInvoice(place);
         return last?.tbai ? last : null;
     }
 
@@ -86,6 +104,7 @@ export class DocumentChain {
     private async _issue(place: Place, change: TicketChange | null): Promise<void> {
         if (this._searched !== place) this._findMissing(place);
         if (change) this._missing.delete(change);
+        for (const late of this._missing) if (late.ticketbai || !this._IsOwn(late)) this._missing.delete(late);
         const waiting = [...this._missing];
         if (change) this._missing.add(change);
         const obstacle = await this._obstacle(place);
@@ -95,11 +114,14 @@ export class DocumentChain {
         }
         let failures = 0;
         for (const late of waiting) {
+            // The user has left the venue.
+            if (!this._missing.has(late)) break;
             if (await this._make(late)) await late.ticketbai!.DoCommit();
             // A certificate that signs nothing must not hold up the sale for each document that waits.
             else if (++failures === MOST_FAILURES) break;
         }
         if (change) await this._make(change);
+        this._announceEnd(place);
     }
 
     private async _make(change: TicketChange): Promise<boolean> {
@@ -111,7 +133,6 @@ export class DocumentChain {
         }
         if (!change.ticketbai) return false;
         this._missing.delete(change);
-        this._isTold = false;
         this._data.SetLastInvoice(change);
         return true;
     }
@@ -122,26 +143,40 @@ export class DocumentChain {
         return (await this.ReadUserCert(place)) ? null : '@ticketbai_certificate_missing';
     }
 
-    /** Once, until a document can be signed again: a message at each sale would only be in the way. */
-    private _tell(text: string): void {
-        if (!this._isTold) this._data.Warn(text);
-        this._isTold = true;
+    /** Once a day: a message at each sale would only be in the way. */
+    private _tell(text: string, values?: readonly string[]): void {
+        const now = Date.now();
+        if (now - (this._told.get(text) ?? 0) < DAY) return;
+        this._told.set(text, now);
+        this._data.Warn(text, values);
+    }
+
+    private _announceEnd(place: Place): void {
+        if (!this._certificate || !place.IsOwner(this._data.session?.user ?? null)) return;
+        // Those of its issuers may stand beside it, and last longer.
+        const ends = pemBlocks(this._certificate.pem, 'CERTIFICATE').map(block => Number(validity(block)?.until));
+        const [end, now] = [Math.min(...ends), Date.now()];
+        if (end < now) this._tell('@ticketbai_certificate_invalid');
+        else if (end < now + NOTICE_MS) this._tell('@ticketbai_certificate_ends', [dayAndTime(end).date]);
     }
 
     /** Whether the document of a record is made here. */
-    protected _IsOwn({ series }: TicketChange, _isMissing: (change: TicketChange) => boolean): boolean {
-        return series === `S${this._data.serial}`;
+    protected _IsOwn({ series, updated }: TicketChange): boolean {
+        return series === `S${this._data.serial}` && sharedTime() - (updated?.getTime() ?? Infinity) < OWN_MS;
     }
 
-    /** What this device has left unsigned in an earlier run, since documents were asked for. */
+    /** Its venue had its invoices signed when it was made. Older records don't say that, and go by the last switching on. */
+    protected _IsMissing({ IsLoaded, reason, ticketbai, tbai, created, ticket }: TicketChange): boolean {
+        if (!IsLoaded || reason === 'T' || ticketbai) return false;
+        const since = ticket?.place?.OptionsMap.get('optionBaiEnabled')?.updated;
+        return tbai || Boolean(since && (created ?? since) >= since);
+    }
+
+    /** What this device has left unsigned in an earlier run. */
     private _findMissing(place: Place): void {
         if (this._searched !== place) this._missing.clear();
         this._searched = place;
-        const since = place.OptionsMap.get('optionBaiEnabled')?.updated;
-        if (!since) return;
-        const isMissing = (change: TicketChange) =>
-            change.IsLoaded && change.reason !== 'T' && change.ticketbai === null && (change.created ?? since) >= since;
-        const isOwn = (change: TicketChange) => isMissing(change) && this._IsOwn(change, isMissing);
+        const isOwn = (change: TicketChange) => this._IsMissing(change) && this._IsOwn(change);
         const missing = place.tickets.flatMap(({ changes }) => changes.filter(isOwn));
         missing.sort((one, other) => one.created!.getTime() - other.created!.getTime());
         for (const change of missing) this._missing.add(change);

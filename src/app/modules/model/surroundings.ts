@@ -111,13 +111,13 @@ export interface ModelSurroundings {
     CreateTicket(ticket: Ticket): Promise<NewTicket | null>;
     /** The next number of a series, which counts as used from now on; null when there is none to be had. */
     NextInvoice(letter: InvoiceLetter): Promise<string | null>;
-    GetLastInvoice(): Promise<LastInvoice | null>;
+    GetLastInvoice(place: Place): Promise<LastInvoice | null>;
     SetLastInvoice(change: TicketChange): void;
     LogTicketAction(ticket: Ticket): Promise<void>;
     /** The bytes of a stored file, or null when it cannot be had. */
     FetchFile(url: string): Promise<Uint8Array | null>;
-    /** Tells the user of a failure, by the name of its text. */
-    Warn(text: string): void;
+    /** Tells the user of a trouble that lasts, by the name of its text. */
+    Warn(text: string, values?: readonly string[]): void;
     /** The picture at an address as PNG in base64, or null when it cannot be read. */
     ReadPicture(url: string): Promise<string | null>;
 }

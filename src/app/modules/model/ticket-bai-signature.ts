@@ -3,6 +3,7 @@ import { uuidv4 } from '@wire/uuid';
 import { Application, Convert, Parse, SignedXml, xml } from 'xadesjs';
 import { X509Certificate } from 'xmldsigjs';
 import { fromBase64 } from './base64';
+import { pemBlocks, validity } from './pem';
 
 const DSIG = 'http://www.w3.org/2000/09/xmldsig#';
 const RSA = { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' } as const;
@@ -11,12 +12,6 @@ export interface SignedDocument {
     readonly text: string;
     /** The signature in base64. */
     readonly value: string;
-}
-
-/** The content of the first block of a kind in a PEM file. */
-export function pemBlock(pem: string, kind: string): string | null {
-    const block = new RegExp(`-----BEGIN ${kind}-----([A-Za-z0-9+/=\\s]+)-----END ${kind}-----`).exec(pem);
-    return block && block[1].replace(/\s/g, '');
 }
 
 function policyOf(province: BaiProvince) {
@@ -35,28 +30,35 @@ function describeData(reference: string): xml.DataObjectFormat {
     return format;
 }
 
-class Certificate extends X509Certificate {
-    get IsExpired(): boolean {
-        return this.simpl.notAfter.value < new Date();
+/** Whether the key has signed for this certificate. Others in the file are those of its issuers. */
+async function publicKeyOf(certificate: string, privateKey: CryptoKey): Promise<CryptoKey | null> {
+    const { subtle } = globalThis.crypto;
+    const proof = await subtle.sign(RSA, privateKey, new Uint8Array(1));
+    try {
+        const publicKey = await new X509Certificate(fromBase64(certificate)).exportKey(RSA);
+        return (await subtle.verify(RSA, publicKey, proof, new Uint8Array(1))) ? publicKey : null;
+    } catch {
+        // An issuer may use keys of another kind.
+        return null;
     }
 }
 
 /** The certificate in base64, and its two keys. What can't sign now is found out here: a signed document is final. */
 export async function readPem(pem: string) {
-    const certificate = pemBlock(pem, 'CERTIFICATE');
-    if (!certificate) throw new Error('Invalid PEM content: could not find certificate');
-    const key = pemBlock(pem, 'PRIVATE KEY');
+    const certificates = pemBlocks(pem, 'CERTIFICATE');
+    if (!certificates.length) throw new Error('Invalid PEM content: could not find certificate');
+    const [key] = pemBlocks(pem, 'PRIVATE KEY');
     if (!key) throw new Error('Invalid PEM content: could not find private key');
-    const { subtle } = globalThis.crypto;
-    const privateKey = await subtle.importKey('pkcs8', fromBase64(key), RSA, false, ['sign']);
-    const holder = new Certificate(fromBase64(certificate));
-    if (holder.IsExpired) throw new Error('Invalid PEM content: the certificate has expired');
-    const publicKey = await holder.exportKey(RSA);
-    const proof = await subtle.sign(RSA, privateKey, new Uint8Array(1));
-    if (!(await subtle.verify(RSA, publicKey, proof, new Uint8Array(1)))) {
-        throw new Error('Invalid PEM content: the private key belongs to another certificate');
+    const privateKey = await globalThis.crypto.subtle.importKey('pkcs8', fromBase64(key), RSA, false, ['sign']);
+    for (const certificate of certificates) {
+        const publicKey = await publicKeyOf(certificate, privateKey);
+        if (!publicKey) continue;
+        const { since, until } = validity(certificate)!;
+        if (until < new Date()) throw new Error('Invalid PEM content: the certificate has expired');
+        if (since > new Date()) throw new Error('Invalid PEM content: the certificate is not valid yet');
+        return { certificate, privateKey, publicKey };
     }
-    return { certificate, privateKey, publicKey };
+    throw new Error('Invalid PEM content: the private key belongs to another certificate');
 }
 
 /**

@@ -2,6 +2,7 @@ import { ticketbaiCrc8 } from '@wire/crc8';
 import { toServerTime } from '@wire/time';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Business } from './business';
+import { dayAndTime } from './local-time';
 import { prepareNodeXml } from './node-xml';
 import type { Place } from './place';
 import type { Product } from './product';
@@ -11,6 +12,7 @@ import { TestSurroundings } from './testing/test-surroundings';
 import { verifyWithXmlsec } from './testing/xmlsec';
 import type { Ticket } from './ticket';
 import { TicketInvoice } from './ticket-invoice';
+import type { User } from './user';
 
 const PEM = 'http://localhost/zbo-server/upload/cert.pem';
 
@@ -232,20 +234,50 @@ it('what an earlier run of the application left unsigned is signed before anythi
         taxes: '0.30',
         rate: '10',
     } as const;
-    const times = { created: '2027-01-02 10:00:00', series: 'SABC123' };
+    const now = toServerTime(Date.now());
+    const times = { created: now, updated: now, series: 'SABC123' };
+    const early = '2026-12-01 10:00:00';
     data.Apply(
         { ...record, ...times, objid: '1', reason: 'F', invoice: 'T00000007' },
         // Before the venue asked for documents there were none.
-        { ...record, ...times, objid: '2', reason: 'F', invoice: 'T00000006', created: '2026-12-01 10:00:00' },
-        { table: 'TICKET', objid: '5', place: '1', status: 'PD', price: '3.30', changes: ['1', '2'] },
+        { ...record, ...times, objid: '2', reason: 'F', invoice: 'T00000006', created: early },
+        // It has asked for them before, and not for a while.
+        { ...record, ...times, objid: '3', reason: 'F', invoice: 'T00000005', created: early, tbai: '1' },
+        // This is left to the server.
+        { ...record, ...times, objid: '4', reason: 'F', invoice: 'T00000004', updated: early, tbai: '1' },
+        { table: 'TICKET', objid: '5', place: '1', status: 'PD', price: '3.30', changes: ['1', '2', '3', '4'] },
         { table: 'PLACE', objid: '1', name: 'Bar', taxid: 'B12345678', fiscal: '1', tickets: ['5'] },
     );
     const ticket = order(1);
     await ticket.DoCommit();
     const sent = data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKETBAI');
     expect(sent.map(({ entrynfo }) => valueOf(entrynfo.xml as string, 'NumFactura'))).toEqual([
+        'T00000005',
         'T00000007',
         'T00000001',
     ]);
     expect(valueOf(documentOf(ticket), 'NumFacturaAnterior')).toBe('T00000007');
+});
+
+it('the owner hears a month before that the certificate ends, once a day', async () => {
+    const end = Date.now() + 20 * 86400_000;
+    const { key, certificate } = await testCertificate(new Date(end).toISOString());
+    data.files.set(PEM, key + certificate);
+    await data.documents.Repair(place);
+    expect(data.warnings).toEqual([]);
+    data.session!.user = place.user = data.NewObject('USER', '1') as User;
+    for (let turn = 0; turn < 2; turn++) await data.documents.Repair(place);
+    expect(data.warnings).toEqual([`@ticketbai_certificate_ends ${dayAndTime(end).date}`]);
+});
+
+it('whoever leaves a venue waits for one document, not for all that are late', async () => {
+    data.files.delete(PEM);
+    const late = [order(1), order(1), order(1)];
+    for (const ticket of late) await ticket.DoCommit();
+    data.files.set(PEM, pem.certificate + pem.key);
+    const repaired = data.documents.Repair(place);
+    await vi.waitFor(() => expect(late[0].ticketbai).toBeTruthy(), { interval: 1 });
+    await data.documents.Leave();
+    expect(late[2].ticketbai).toBeNull();
+    await repaired;
 });

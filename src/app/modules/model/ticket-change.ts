@@ -26,6 +26,8 @@ export interface TicketChangeData {
     rate: number | null;
     taxes: number | null;
     client: Business | null;
+    /** The venue had its invoices signed when it was made: a document is owed, whatever is set later. */
+    tbai: boolean;
 }
 
 export class TicketChangeData extends DataObject {

@@ -157,7 +157,7 @@ export class TicketCommit {
     private async _add(values: Partial<TicketChangeData>): Promise<void> {
         const ticket = this._ticket;
         const change = new TicketChange(null, ticket.data);
-        Object.assign(change, { ticket, ...values });
+        Object.assign(change, { ticket, tbai: ticket.place?.SendBAIEnabled, ...values });
         ticket.AddChange(change);
         await ticket.data.documents.Issue(change);
     }

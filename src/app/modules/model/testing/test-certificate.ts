@@ -19,12 +19,13 @@ const block = (kind: string, bytes: ArrayBuffer) => {
 export async function testCertificate(
     notAfter = '2100-01-01',
     name = 'CN=Bar La Esquina, C=ES',
+    notBefore = '2020-01-01',
 ): Promise<{ certificate: string; key: string }> {
     const keys = await crypto.subtle.generateKey(RSA, true, ['sign', 'verify']);
     const made = await X509CertificateGenerator.createSelfSigned({
         serialNumber: '01',
         name,
-        notBefore: new Date('2020-01-01'),
+        notBefore: new Date(notBefore),
         notAfter: new Date(notAfter),
         signingAlgorithm: RSA,
         keys,

@@ -120,8 +120,8 @@ export class TestSurroundings implements ModelSurroundings {
         return text === undefined ? null : new TextEncoder().encode(text);
     }
 
-    Warn(text: string): void {
-        this.warnings.push(text);
+    Warn(text: string, values: readonly string[] = []): void {
+        this.warnings.push([text, ...values].join(' '));
     }
 
     async ReadPicture(_url: string): Promise<string | null> {
