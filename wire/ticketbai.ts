@@ -13,7 +13,7 @@ export interface BaiRegistration {
 interface BaiAddresses {
     /** Where customers check an invoice. */
     readonly check: { readonly sbox: string; readonly prod: string };
-    readonly policy: { readonly identifier: string; readonly qualified?: boolean; readonly digest?: string };
+    readonly policy: { readonly identifier: string; readonly qualified?: boolean; readonly digest: string };
 }
 
 /** Documents go to the test services of the tax offices. */
@@ -64,7 +64,10 @@ const ADDRESSES: Record<BaiProvince, BaiAddresses> = {
             sbox: 'https://pruebas-ticketbai.araba.eus/tbai/qrtbai/',
             prod: 'https://ticketbai.araba.eus/tbai/qrtbai',
         },
-        policy: { identifier: 'https://ticketbai.araba.eus/tbai/sinadura/' },
+        policy: {
+            identifier: 'https://ticketbai.araba.eus/tbai/sinadura/',
+            digest: '4Vk3uExj7tGn9DyUCPDsV9HRmK6KZfYdRiW3StOjcQA=',
+        },
     },
 };
 

@@ -1,4 +1,5 @@
 import { ticketbaiCrc8 } from '@wire/crc8';
+import { officialTaxId } from '@wire/tax-id';
 import { baiCheckAddress, type BaiProvince } from '@wire/ticketbai';
 import { basqueProvince } from './basque-province';
 import { issueTime } from './local-time';
@@ -49,7 +50,7 @@ export class TicketBaiCalc {
 
     /** With what the identifiers of one issuer begin. */
     private get _series(): string {
-        return `TBAI-${this.place?.IssuerOn(this._change.IssuedOn).taxid ?? ''}-`;
+        return `TBAI-${officialTaxId(this.place?.IssuerOn(this._change.IssuedOn).taxid)}-`;
     }
 
     /** The address where a customer checks the invoice. */

@@ -1,5 +1,6 @@
 import { CRC32 } from '@wire/crc32';
 import { APPLICATION_VERSION, baiRegistration, type BaiProvince } from '@wire/ticketbai';
+import { officialTaxId } from '@wire/tax-id';
 import type { CartItem } from './cart-items';
 import { issueTime } from './local-time';
 import { sumCents, toCents } from './price-parts';
@@ -18,6 +19,9 @@ const RECTIFICATIONS: Readonly<Record<string, string>> = {
     D: 'Cambios en destinatario',
     I: 'Emisión de factura',
 };
+
+/** The tax offices take no line without a description. */
+const NAMELESS = 'Varios';
 
 interface Line {
     readonly name: string;
@@ -93,7 +97,11 @@ export class BaiDocument {
 
     private _issuer(): string {
         const { taxid, business, name } = this._ticket.place!.IssuerOn(this._change.IssuedOn);
-        return tag('Emisor', text('NIF', taxid), text('ApellidosNombreRazonSocial', business || name, 120));
+        return tag(
+            'Emisor',
+            text('NIF', officialTaxId(taxid)),
+            text('ApellidosNombreRazonSocial', business || name, 120),
+        );
     }
 
     private _recipient(): string {
@@ -101,9 +109,9 @@ export class BaiDocument {
         if (!client) return '';
         const recipient = tag(
             'IDDestinatario',
-            text('NIF', client.taxid),
+            text('NIF', officialTaxId(client.taxid)),
             text('ApellidosNombreRazonSocial', client.name, 120),
-            text('CodigoPostal', client.postalcode || '000000'),
+            text('CodigoPostal', client.postalcode || '000000', 20),
             client.address ? text('Direccion', client.address) : '',
         );
         return [
@@ -159,7 +167,7 @@ export class BaiDocument {
         const lines = this._lines().map(line =>
             tag(
                 'IDDetalleFactura',
-                text('DescripcionDetalle', line.name),
+                text('DescripcionDetalle', line.name.trim() || NAMELESS),
                 tag('Cantidad', String(line.count)),
                 money('ImporteUnitario', line.price / (1 + (this._change.rate ?? 0) / 100)),
                 money('Descuento', line.discount),

@@ -173,6 +173,27 @@ describe('the document of an invoice', () => {
     });
 });
 
+it('what people leave out or write at length fits the tax offices', async () => {
+    data.Apply({ table: 'ADDRESS', objid: '1', formatted: 'Calle Dato 1, Vitoria-Gasteiz, Álava' });
+    place.taxid = '5123456-e';
+    data.Get<Product>('PRODUCT', '1').name = ' ';
+    const ticket = order(1);
+    ticket.invoice = client('Ana');
+    Object.assign(ticket.invoice.client!, { taxid: '123P', postalcode: '01001 Vitoria-Gasteiz' });
+    await ticket.DoCommit();
+    const xml = documentOf(ticket);
+    verifyWithXmlsec(xml, pem.certificate);
+    expect([...xml.matchAll(/<NIF>([^<]*)/g)].slice(0, 2).map(([, taxid]) => taxid)).toEqual([
+        '05123456E',
+        '00000123P',
+    ]);
+    expect(ticket.ticketbai!.id).toMatch(/^TBAI-05123456E-.{24}$/);
+    expect(valueOf(xml, 'CodigoPostal')).toBe('01001 Vitoria-Gastei');
+    expect(valueOf(xml, 'DescripcionDetalle')).toBe('Varios');
+    const policy = /SigPolicyHash.*?DigestValue>([^<]*)/.exec(xml);
+    expect(policy?.[1]).toBe('4Vk3uExj7tGn9DyUCPDsV9HRmK6KZfYdRiW3StOjcQA=');
+});
+
 describe('without a certificate that signs', () => {
     it.each([
         ['none can be read', '', '@ticketbai_certificate_missing'],

@@ -1,5 +1,5 @@
 import { signal } from '@angular/core';
-import { TaxIdValidators } from '../../../../../modules/common/tax-id-validators';
+import { officialTaxId } from '@wire/tax-id';
 import type { ServiceRequests } from '../../../../../modules/data/service-requests';
 import type { VenueFile } from './venue-file';
 
@@ -50,7 +50,7 @@ export class CertificateHolder {
     Matches(business: string | null, taxid: string | null): boolean {
         const { name, taxid: holder } = this._holder();
         const isBusiness = Boolean(name) && business?.trim() === name;
-        return isBusiness && Boolean(holder) && TaxIdValidators.ToTaxId(taxid) === TaxIdValidators.ToTaxId(holder);
+        return isBusiness && Boolean(holder) && officialTaxId(taxid) === officialTaxId(holder);
     }
 }
 
