@@ -89,25 +89,38 @@ function refuse(result: Printed): void {
 let drawing: Promise<unknown> = Promise.resolve();
 let waiting = 0;
 const MOST_WAITING = 8;
-/** Pages that no browser could draw. Who sends more of them gets the words alone: the others wait for each. */
-const undrawn = new Limit(3, 600);
+/** Pages that took a browser long, or too much. Who sends more of them gets the words alone: the others wait for each. */
+const heavy = new Limit(3, 600);
+const HEAVY_MS = 10_000;
+
+async function draw(page: string, from: string): Promise<Buffer | null> {
+    if (heavy.isReached(from)) return null;
+    const began = performance.now();
+    try {
+        const pdf = await renderPdf(page);
+        if (performance.now() - began > HEAVY_MS) heavy.count(from);
+        return pdf;
+    } catch (error) {
+        console.error('[PRINT] no browser could draw a receipt', error);
+        heavy.count(from);
+        return null;
+    }
+}
 
 /** Makes a PDF of a receipt. Guests ask without a session, so the page is drawn where it can reach nothing. */
-export const exportPdf: Handler = async ({ query, raw, site, from, caller }) => {
+export const exportPdf: Handler = async ({ query, raw, site, from }) => {
     const [width, height] = [Number(query.width ?? 80), Number(query.height)];
     const isSized = width >= 20 && width <= 500 && height > 0 && height <= 5000;
     if (!isSized || raw.length === 0 || raw.length > LARGEST_RECEIPT) return new Raw('text/plain', '', 400);
     if (waiting >= MOST_WAITING) return new Raw('text/plain', '', 503);
-    const sender = caller?.session ?? from;
     waiting++;
     try {
         const page = raw.toString('utf8');
         const paper = `<style>@page{size:${width}mm ${height}mm;margin:0}</style>`;
         const whole = sealed(withPictures(page, site.folder), [], { width, height }) + paper;
-        const drawn = drawing.then(() => (undrawn.isReached(sender) ? null : renderPdf(whole)));
-        drawing = drawn.catch(() => undrawn.count(sender));
-        const pdf = await drawn.catch(error => (console.error('[PRINT] no browser could draw a receipt', error), null));
-        return new Raw('application/pdf', pdf ?? (await textPdf(page, width, height)));
+        const drawn = drawing.then(() => draw(whole, from));
+        drawing = drawn;
+        return new Raw('application/pdf', (await drawn) ?? (await textPdf(page, width, height)));
     } finally {
         waiting--;
     }
