@@ -85,3 +85,26 @@ it('a waiter who corrects the address on an invoice takes the account along', as
     const standing = owner.place.clients.filter(({ taxid, IsValid }) => taxid === CUSTOMER.taxid && IsValid);
     expect(standing.map(({ address }) => address)).toEqual(['Calle 2']);
 });
+
+it.each([
+    ['charge', [0, 1]],
+    ['deletion', [1, 0]],
+])(
+    'an account that is charged on one device and deleted on another is valid again, when the %s is heard first',
+    async (_, order) => {
+        const [account, known] = await openAccount(bar.tills[0]);
+        for (const { network } of bar.tills) network.Cut();
+        void charge(bar.tills[0], account, 12.5);
+        known.status = 'DE';
+        void known.DoCommit();
+        bar.tills[1].place.DelPayAccount(known);
+        for (const { network, device } of order.map(at => bar.tills[at])) {
+            network.Mend();
+            await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+        }
+        for (const { place } of bar.tills) {
+            const listed = () => place.payaccounts.find(({ objid, IsValid }) => IsValid && objid === account.objid)!;
+            await until(() => expect(owedBy(listed()).map(({ price }) => price)).toEqual([12.5]));
+        }
+    },
+);

@@ -5,7 +5,7 @@ import { strToU8, zipSync } from 'fflate';
 import { readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument } from 'pdf-lib';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
 import { openDemo, type DemoBar } from './testing/demo';
 import type { Device } from './testing/serve';
@@ -226,6 +226,42 @@ describe('the tax services', () => {
         const later = await waiter.device.ask('taxes/audit-sii.php', { audit: next.objid });
         expect(later.ticketsko).toEqual([]);
         expect((await guest.device.ask('taxes/audit-sii.php', { audit: next.objid })).errorcode).toBe(2);
+    });
+
+    it('hear with the next closing of an invoice that was written after a till was closed', async () => {
+        const { waiter, owner, place } = bar;
+        await owner.sync(insert('PLACEOPT', { place, opkey: 'optionSiiEnabled', value: '1' }));
+        const start = Date.now() - 10_000;
+        const at = (second: number) => toServerTime(start + second * 1000);
+        const close = async (second: number) => {
+            const audit = insert('AUDIT', { place, cash: 0, created: at(second) });
+            const info = insert('AUDITINFO', {}, { audit: audit.relation });
+            await waiter.sync(audit, info);
+            return waiter.idOf(info);
+        };
+        const counts = async (info: string) => {
+            await waiter.catchUp();
+            const { ticketsii_ok, ticketsii_ko } = waiter.rows.get(`AUDITINFO${info}`)!;
+            return [ticketsii_ok, ticketsii_ko].map(Number);
+        };
+        await close(0);
+        const sold = { place, status: 'PD', price: '9.00', paidon: at(1), series: 'S9', invceno: 'T000001' };
+        const ticket = insert('TICKET', sold);
+        const first = { reason: 'F', series: 'S9', invoice: 'T000001', total: '9.00' };
+        const record = insert('TICKETCHANGE', first, { ticket: ticket.relation });
+        await waiter.sync(ticket, record);
+        const info = await close(2);
+        await vi.waitFor(async () => expect(await counts(info)).toEqual([1, 0]));
+
+        const needs = { ticket: ticket.relation, prev: record.relation };
+        const invoice = insert('TICKETCHANGE', { ...first, reason: 'I', invoice: 'F000001' }, needs);
+        await waiter.sync(update('TICKET', waiter.idOf(ticket), { ...sold, invceno: 'F000001' }), invoice);
+        await vi.waitFor(async () => expect(await counts(info)).toEqual([0, 1]));
+        expect(waiter.rows.get(`TICKET${waiter.idOf(ticket)}`)!.sentto).toBe('00');
+        await close(3);
+        await vi.waitFor(async () => expect(await counts(info)).toEqual([1, 0]));
+        const reported = waiter.all('TICKETCHANGE').filter(({ reason, series }) => reason === 'T' && series === 'S9');
+        expect(reported.map(({ invoice }) => invoice)).toEqual(['T000001', 'F000001']);
     });
 
     it('leave a cancelled order in the period in which it was cancelled', async () => {

@@ -27,10 +27,17 @@ const CLOSED = `TICKET.objid IN (
         WHERE venue = @place AND paidon IS NULL AND status IN ('CC', 'DE')
             AND coalesce(tmcommit, updated) >= @since AND coalesce(tmcommit, updated) < @until
 )`;
-/** A ticket learns its state at SII from its newest record of a submission. */
-const SII = `(SELECT TICKETSII.json ->> '$.valid' FROM TICKETCHANGE JOIN TICKETSII ON TICKETSII.tckchg = TICKETCHANGE.objid
-    WHERE TICKETCHANGE.ticket = TICKET.objid AND TICKETCHANGE.json ->> '$.reason' = 'T'
-    ORDER BY TICKETCHANGE.created DESC, TICKETCHANGE.objid DESC LIMIT 1) IS NOT NULL`;
+/** Whether a submission was that of the ticket's present number, with the sum that its record has. */
+const IS_PRESENT = `coalesce((SELECT record.json ->> '$.total' IS mark.json ->> '$.total'
+        AND record.json ->> '$.invoice' IS mark.json ->> '$.invoice' AND record.json ->> '$.series' IS mark.json ->> '$.series'
+    FROM TICKETCHANGE AS record WHERE record.ticket = TICKET.objid AND record.json ->> '$.reason' <> 'T'
+        AND record.json ->> '$.invoice' = TICKET.json ->> '$.invceno' AND record.json ->> '$.series' = TICKET.json ->> '$.series'
+    ORDER BY record.objid DESC LIMIT 1), 1)`;
+/** A ticket learns its state at SII from its newest record of a submission: 1, 0, or null when there was none. */
+const SII = `(SELECT TICKETSII.json ->> '$.valid' IS NOT NULL AND ${IS_PRESENT}
+    FROM TICKETCHANGE AS mark JOIN TICKETSII ON TICKETSII.tckchg = mark.objid
+    WHERE mark.ticket = TICKET.objid AND mark.json ->> '$.reason' = 'T'
+    ORDER BY mark.created DESC, mark.objid DESC LIMIT 1)`;
 const UNSIGNED = `EXISTS (SELECT 1 FROM TICKETCHANGE WHERE ticket = TICKET.objid AND json ->> '$.reason' <> 'T'
     AND (created >= @signed OR json ->> '$.tbai' = '1')
     AND NOT EXISTS (SELECT 1 FROM TICKETBAI WHERE tckchg = TICKETCHANGE.objid))`;
@@ -75,6 +82,13 @@ export class Periods {
             sii: sii === 1,
             bai: bai === null ? null : bai === 1,
         }));
+    }
+
+    /** Tickets of earlier closings that SII knows otherwise: somebody wrote an invoice, or gave something back, since then. */
+    changedSince(audit: Row): string[] {
+        const sql = `SELECT CAST(objid AS TEXT) FROM TICKET
+            WHERE venue = @place AND updated >= @since AND paidon < @since AND ${SII} = 0 ORDER BY objid`;
+        return this._store.sql(sql).pluck().all(this._span(audit)) as string[];
     }
 
     linesOf(audit: Row): ClosedLine[] {

@@ -19,6 +19,7 @@ import { addRefused } from '../store/refused-orders';
 import type { Row } from '../store/store';
 import { BadValue, NoRight } from '../store/values';
 import { Overtaken } from './overtaken';
+import { keepOwing } from './owing-accounts';
 import { followProducts } from './product-heirs';
 import { permittedRecord, readChange, rowOf, unchanged, valuesOf, type Change } from './records';
 import { rulesOf } from './rules';
@@ -108,6 +109,7 @@ export function applyChanges(
             services.store.touch('SESSION', caller.session);
         }
         followProducts(changed, services.store);
+        keepOwing(changed, services.store);
         keepIssuers(changed, services.store);
         dropLateExtras(changed, payments, services.store);
         forgetTold(applied, work, since);

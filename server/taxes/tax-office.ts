@@ -38,8 +38,13 @@ export class TaxOffice {
         return outcome;
     }
 
-    /** Submits the signed documents that have just arrived, and a period to SII once its till is closed. */
+    /**
+     * Submits the signed documents that have just arrived, and a period to SII once its till is closed, with what has
+     * changed in earlier ones.
+     */
     submitNew(changed: readonly Changed[]): void {
+        const records = changed.filter(({ table, before }) => table === 'TICKETCHANGE' && !before);
+        for (const { objid } of records) this._takeBack(objid);
         const documents = changed
             .filter(({ table }) => table === 'TICKETBAI')
             .map(({ objid }) => this._store.get('TICKETBAI', objid));
@@ -54,8 +59,30 @@ export class TaxOffice {
         for (const { objid } of changed.filter(({ table }) => table === 'AUDITINFO')) {
             const closing = this._store.get('AUDIT', this._store.get('AUDITINFO', objid)?.audit as string);
             const isOn = closing && optionOf(this._store, closing.place as string, 'optionSiiEnabled') === '1';
-            if (isOn) this.submitPeriod(closing, 'SII');
+            if (!isOn) continue;
+            this.submitPeriod(closing, 'SII');
+            this._submitLate(closing);
         }
+    }
+
+    private _submitLate(closing: Row): void {
+        const { periods } = this._books;
+        this._store.write(() => {
+            const late = periods.changedSince(closing);
+            for (const id of late) this._report(id);
+            const times = late.map(id => this._store.get('TICKET', id)!.paidon as string);
+            for (const id of periods.closingsOver(closing.place as string, times)) {
+                this._books.count(this._store.get('AUDIT', id)!);
+            }
+        });
+    }
+
+    /** The services don't have the ticket as it stands now. */
+    private _takeBack(record: string): void {
+        const { ticket, reason } = this._store.get('TICKETCHANGE', record)!;
+        const row = this._store.get('TICKET', ticket as string);
+        if (reason === 'T' || !row?.sentto || row.sentto === '00') return;
+        this._store.write(() => this._store.update('TICKET', row.objid, { sentto: '00' }));
     }
 
     /** Answers why a ticket's documents are not accepted, or null when they are. */
@@ -142,8 +169,9 @@ export class TaxOffice {
         const ticket = this._store.get('TICKET', change.ticket as string);
         if (!ticket) return;
         const [sii, bai] = [...((ticket.sentto as string | null) ?? '00')];
-        const sentto = service === 'SII' ? `1${bai}` : `${sii}1`;
-        if (!error && sentto !== ticket.sentto) this._store.update('TICKET', ticket.objid, { sentto });
+        const mark = error ? '0' : '1';
+        const sentto = service === 'SII' ? mark + bai : sii + mark;
+        if (sentto !== (ticket.sentto ?? '00')) this._store.update('TICKET', ticket.objid, { sentto });
         this._books.activity.add(ticket.place as string, {
             action: `TICKET${service}`,
             event: service === 'SII' ? 'e2' : 'e3',

@@ -32,6 +32,11 @@ export class Audit extends AuditData {
         super('AUDIT', objid, data, options);
     }
 
+    /** Another till may have closed first, and taken in what stands in this one's list as well. */
+    override get cashchanges(): readonly CashChange[] {
+        return (this.GetChildren('cashchanges') as readonly CashChange[]).filter(({ audit }) => audit === this);
+    }
+
     override get Children(): readonly BaseObject[] {
         return this.auditinfo ? [this.auditinfo, ...this.cashchanges] : this.cashchanges;
     }

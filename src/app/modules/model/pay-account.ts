@@ -57,4 +57,9 @@ export class PayAccount extends PayAccountData {
     get IsBlocked(): boolean {
         return this.status === 'BL';
     }
+
+    /** Nothing more can be charged to it. */
+    get IsClosed(): boolean {
+        return this.IsBlocked || this.status === 'DE';
+    }
 }

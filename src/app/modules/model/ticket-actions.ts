@@ -119,9 +119,9 @@ function openAgain(ticket: Ticket, events: readonly UnitEvent[]): void {
     ticket.status = 'AC';
 }
 
-/** Puts the ticket on a customer's account; false when it has been paid meanwhile. */
+/** Puts the ticket on a customer's account; false when it was paid, or the account blocked or deleted, meanwhile. */
 export function payOnAccount(ticket: Ticket, account: PayAccount): boolean {
-    if (ticket.IsPaid) return false;
+    if (ticket.IsPaid || account.IsClosed) return false;
     // The method first: with its account the ticket counts as paid, and would not ask for its receipt.
     ticket.payment = 'PAYACCOUNT';
     ticket.account = account;

@@ -5,6 +5,8 @@ import { TicketData } from './ticket-data';
 import type { TicketInvoice } from './ticket-invoice';
 import type { TicketSII } from './ticket-sii';
 
+const SUBMITTED = ['series', 'invoice', 'total'] as const;
+
 /** A ticket as the tax office sees it: to whom it is invoiced, and what was recorded of it. */
 export abstract class TicketRecords extends TicketData {
     get invoice(): TicketInvoice | null {
@@ -46,7 +48,11 @@ export abstract class TicketRecords extends TicketData {
         return this.change?.ticketbai ?? null;
     }
 
+    /** What SII says of the ticket as it stands; null when it knows another invoice or sum, or nothing. */
     get ticketsii(): TicketSII | null {
-        return this._records.find(({ ticketsii }) => ticketsii)?.ticketsii ?? null;
+        const mark = this._records.find(({ ticketsii }) => ticketsii);
+        const { change } = this;
+        const isPresent = SUBMITTED.every(field => !change || mark?.[field] === change[field]);
+        return isPresent ? (mark?.ticketsii ?? null) : null;
     }
 }

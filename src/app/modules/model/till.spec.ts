@@ -6,7 +6,7 @@ import type { PayAccount } from './pay-account';
 import type { Payment } from './payment';
 import type { Place } from './place';
 import { TestSurroundings } from './testing/test-surroundings';
-import { closingReport } from './till';
+import { closeTill, closingReport } from './till';
 
 let data: TestSurroundings;
 let place: Place;
@@ -139,4 +139,18 @@ it('of two closings within a second, the later one begins where the other ends',
     };
     const [first, second, third] = [closing('5', '02:00:00'), closing('7', '10:00:00'), closing('8', '10:00:00')];
     expect([second, third].map(audit => closingReport(audit).last)).toEqual([first.created, second.created]);
+});
+
+it('a closing lists no movement that another till has taken in before', () => {
+    data.Apply(
+        { table: 'AUDIT', objid: '5', place: '1', created: '2026-12-31 02:00:00' },
+        { table: 'CASHCHANGE', objid: '6', place: '1', amount: '50.00', created: '2026-12-31 12:00:00' },
+    );
+    const closing = closeTill(place);
+    expect(closingReport(closing)).toMatchObject({ inout: 50, changes: [{ amount: 50 }] });
+    const [movement] = place.cashchanges;
+    // The server has both closings now.
+    movement.audit = data.Get<Audit>('AUDIT', '5');
+    closing.cash = 0;
+    expect(closingReport(closing)).toMatchObject({ inout: 0, changes: [] });
 });

@@ -48,11 +48,12 @@ const sync = {
     OnExpired: new Subject(),
     OnRefreshPercent: new Subject(),
     OnStageReady: new Subject(),
+    UploadChanges: vi.fn(),
 };
 
 class VenueData extends TestSurroundings {
     override readonly Clock = { Enable: true, OnRefreshTick: new Subject<void>(), OnOneSecondTick: ticked };
-    readonly SetPlace = vi.fn(async () => undefined);
+    readonly SetPlace = vi.fn(async (): Promise<void> => undefined);
     user: User | null = null;
 }
 
@@ -302,4 +303,16 @@ it('opens the drawer at the main printer', async () => {
     data.Apply({ table: 'RASPPI', objid: '3', id: '__old__', place: '10', updated: '2027-01-01 12:00:01' });
     shell.OnMenu('opendrawer');
     expect(printing.OpenDrawer.mock.calls[1][2].device).toBe('__old_BAR');
+});
+
+it('a venue that somebody deletes is left once what was sold there is sent', async () => {
+    await loaded();
+    const [told, steps] = [vi.spyOn(TestBed.inject(alertService), 'Tell'), [] as string[]];
+    told.mockImplementation(async () => void steps.push('told'));
+    sync.UploadChanges.mockImplementation(async () => void steps.push('sent'));
+    data.SetPlace.mockImplementation(async () => void steps.push('left'));
+    data.Apply({ table: 'PLACE', objid: '10', name: 'Bar La Esquina', status: 'DE', user: '1' });
+    data.Tick();
+    await draw();
+    expect([steps, view.View]).toEqual([['told', 'sent', 'left'], 'USER']);
 });

@@ -1,6 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal, viewChild } from '@angular/core';
-import { distinctUntilChanged, map, merge } from 'rxjs';
+import { distinctUntilChanged, map, merge, startWith } from 'rxjs';
 import { alertService } from '../../../modules/common/alert-service';
 import { backService } from '../../../modules/common/back-service';
 import { insist } from '../../../modules/common/insist';
@@ -28,6 +28,7 @@ import { UserMenu } from '../user-menu/user-menu';
 import { grantedReload } from '../granted-reload';
 import { loadUserEdit } from '../load-user-edit';
 import { SidePanel } from '../side-panel';
+import { deletedVenue } from './deleted-venue';
 import { printOrders } from './late-printing';
 import { LoadingGate } from './loading-gate';
 import { PanelLayers } from './panel-layers';
@@ -100,6 +101,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         this.Follow(merge(this.view.OnViewChanged, this.view.OnOnline, this.view.OnTheme));
         for (const shown of [place, user]) if (shown) this.Follow(shown.OnRefresh);
         if (place) {
+            const leaveDeleted = deletedVenue();
+            this.Follow(place.OnRefresh.pipe(startWith(null)), () => void leaveDeleted(place));
             this.Follow(place.OnPaidTwice, news => this._tellPaidTwice(news));
             this.Follow(place.OnBackTwice, news => this._tellBackTwice(news));
         }

@@ -18,8 +18,10 @@ export function ticketColumns(texts: Texts, timeText: (time: Date) => string) {
         column(field, ({ [field]: time }) => (time ? timeText(time) : ''), {
             compare: byTime(ticket => ticket[field]),
         });
-    const sent = (field: string, service: string) => {
-        const isSent = ({ sentto }: Ticket) => sentto.includes(service);
+    const sent = (field: string, service: string, isAccepted: (ticket: Ticket) => boolean) => {
+        // The rows of a long list come without their documents, and say by themselves who has the latest of them.
+        const isSent = (ticket: Ticket) =>
+            ticket.changes.some(({ IsKnown }) => IsKnown) ? isAccepted(ticket) : ticket.sentto.includes(service);
         return column(field, ticket => yesNo(texts, isSent(ticket)), {
             icon: ticket =>
                 isSent(ticket) ? { icon: checkmarkCircle, tone: 'success' } : { icon: closeCircle, tone: 'danger' },
@@ -32,8 +34,8 @@ export function ticketColumns(texts: Texts, timeText: (time: Date) => string) {
             icon: ticket => (isInvoiced(ticket) ? { icon: checkmarkCircle, tone: 'medium' } : null),
             isMark: true,
         }),
-        sii: sent('sii', 'TICKETSII'),
-        bai: sent('bai', 'TICKETBAI'),
+        sii: sent('sii', 'TICKETSII', ({ ticketsii }) => ticketsii?.IsValid ?? false),
+        bai: sent('bai', 'TICKETBAI', ({ ticketbai }) => ticketbai?.IsValid ?? false),
         ticktno: column('ticktno', billNumber),
         created: time('created'),
         paidon: time('paidon'),

@@ -45,6 +45,35 @@ PEDIDO;TICKET;BAI;SII;FECHA PAGO;PAGADO;PRECIO;
     );
 });
 
+it('marks what a tax service has refused since it had accepted an earlier invoice', async () => {
+    const { data, place, tickets } = madeUpDays();
+    const [, office] = tickets;
+    const change = { table: 'TICKETCHANGE', ticket: '2', series: 'S1', total: '121.00' } as const;
+    data.Apply(
+        { ...change, objid: '90', reason: 'F', invoice: 'T1', ticketbai: ['92'], created: '2024-02-29 13:30:00' },
+        {
+            ...change,
+            objid: '91',
+            reason: 'P',
+            prev: '90',
+            invoice: 'T2',
+            ticketbai: ['93'],
+            created: '2024-02-29 13:31:00',
+        },
+        { table: 'TICKETBAI', objid: '92', tckchg: '90', valid: '2024-02-29 13:30:01' },
+        { table: 'TICKETBAI', objid: '93', tckchg: '91', error: 'Rechazada' },
+    );
+    for (const objid of ['90', '91']) office.AddChange(data.Get('TICKETCHANGE', objid));
+    const { screen } = await openScreen(UiClientsReport, {
+        data,
+        inputs: { place },
+        providers: [daysService(tickets).provider],
+    });
+    expect([office.sentto, screen.Columns.bai.text(office)]).toEqual([['TICKETSII'], 'No']);
+    data.Apply({ table: 'TICKETBAI', objid: '93', tckchg: '91', valid: '2024-02-29 13:32:00' });
+    expect(screen.Columns.bai.text(office)).toBe('Si');
+});
+
 it('fetches complete tickets once, and a changed one again', async () => {
     const { service, settle } = await report();
     service.OnPeriodChanged.next();

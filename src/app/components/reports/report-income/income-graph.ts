@@ -44,7 +44,8 @@ export async function incomeGraph(
     let [amount, income, base] = [0, 0, 0];
     for (const ticket of tickets) {
         const column = columns[columnAt(columns, ticket.created)];
-        if (!column) continue;
+        // What came back to its guest, or waits to be paid first, nobody has sold.
+        if (!column || ticket.status === 'PR') continue;
         const price = ticket.price ?? 0;
         count(column, ticket, price);
         amount++;

@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
+import { toServerTime } from '@wire/time';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../testing/screen';
+import { Ticket } from '../../../modules/model/ticket';
 import { printService } from '../../../modules/print-service';
 import { daysService, madeUpDays, rows, words } from '../testing/made-up-days';
 import { UiBriefModal } from './modal-brief/ui-brief-modal';
@@ -32,6 +34,30 @@ it('tells what is not paid yet from what is, and counts cancelled tickets among 
     const brief = words(part('reportincome-brief-info'));
     for (const figure of ['pedidos5', '73,39€', '14,68€', 'Neto61,88€', '11,51€']) expect(brief).toContain(figure);
     expect(words(part('reportincome-payment-label'))).toBe('66,00€Efectivo 4,40€Pendiente 2,99€A cuenta');
+});
+
+it('leaves out what was never sent to the kitchen, and names the clients in the file', async () => {
+    const { data, place, tickets } = madeUpDays();
+    const open = new Ticket('20', data, { volatile: true });
+    open.FromData({
+        table: 'TICKET',
+        objid: '20',
+        status: 'PR',
+        price: '9.50',
+        created: toServerTime(tickets[0].created!),
+    });
+    const { provider } = daysService([...tickets, open]);
+    const { part, screen, settle } = await openScreen(UiIncomeReport, {
+        data,
+        inputs: { place, active: true },
+        providers: [provider],
+    });
+    await settle();
+    const brief = words(part('reportincome-brief-info'));
+    for (const figure of ['pedidos4', '187,00€']) expect(brief).toContain(figure);
+    expect(screen.Report.TicketList).not.toContain(open);
+    const [, invoice] = screen['ColumnDefs'];
+    expect(tickets.slice(0, 2).map(ticket => invoice.text(ticket))).toEqual(['', 'Ríos']);
 });
 
 it('prints the same figures, with every ticket and the newest first', async () => {

@@ -76,7 +76,8 @@ export class UiIncomeReport extends ReportScreen<IncomeGraph> {
         });
         return [
             orderno,
-            invoice,
+            // In a file, an accountant looks for the client here.
+            { ...invoice, text: ticket => ticket.client ?? ticket.Client?.name ?? '' },
             created,
             column('source', ticket => originText(this, ticket)),
             column('status', ticket => statusText(this, this.GetTicketStatus(ticket))),

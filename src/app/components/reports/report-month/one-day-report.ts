@@ -9,7 +9,7 @@ import { GREY, barChart } from '../common/charts';
 import { monthIndex, two, weekdayIndex } from '../../common/date-texts';
 import { daysLater } from '../report-period/periods';
 
-/** What happened in a month: its closings of the till, and the tickets that were paid. */
+/** The closings of a month, and the tickets that were paid in it or stand in its first closing. */
 export interface MonthData {
     readonly audits: readonly Audit[];
     readonly orders: readonly Ticket[];

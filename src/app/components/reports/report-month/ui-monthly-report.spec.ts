@@ -56,8 +56,8 @@ it('downloads each day, its closings with what they took in, and its tickets', a
         'Viernes, 1 de Marzo de 2024;',
         'Cierres de caja:;1;',
         'FECHA;USUARIO;TICKETS;INGRESOS;CAJA;EFECTIVO;TARJETA;PAYPAL;',
-        // The night's payments; those of the evening before stand in February.
-        '02:00;Carmen Olmedo;2;38,50€;0,00€;5,50€;33,00€;0,00€;',
+        // The night's payments and that of the evening before, which stands among the tickets of February.
+        '02:00;Carmen Olmedo;3;47,30€;0,00€;5,50€;33,00€;8,80€;',
         'Número de tickets:;4;Ingresos: 101,99€;Base: 87,88€;IVA (10%): 14,11€;Imp. medio: 25,50€;',
         'PEDIDO;FACT;TICKET;BAI;SII;FECHA PAGO;PAGADO;PRECIO;',
         '2024-3;No;S1T3;No;No;00:30;Tarjeta;33,00€;',
@@ -77,7 +77,7 @@ it('counts the takings once where two devices closed the till in the same second
         { table: 'PLACE', objid: '10', audits: ['60', '61', '62'] },
     );
     expect(screen.Days[0].Audits.map(({ tickets, income }) => [tickets, income])).toEqual([
-        [2, 38.5],
+        [3, 47.3],
         [0, 0],
     ]);
 });

@@ -7,6 +7,7 @@ import { barChart } from '../common/charts';
 import type { CsvRows } from '../common/csv-text';
 import { clockText, monthIndex } from '../../common/date-texts';
 import { moneyText } from '../../common/money-texts';
+import { closingReport } from '../../../modules/model/till';
 import { ReportScreen } from '../common/report-screen';
 import { openAudit } from '../../login/modal/saved-modals';
 import { ticketColumns } from '../common/ticket-columns';
@@ -125,13 +126,15 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
     protected async _load(): Promise<readonly UiOneDayReport[] | null> {
         const ini = this._ini();
         const end = monthsLater(ini, 1);
-        const tickets = await this._reports.LoadUpdatedTickets(this.place, ini, end);
+        const audits = this.place.audits.filter(({ created }) => created && created >= ini && created < end);
+        // After the last midnight of a month a bar sells on: the first closing takes in what was paid before that, too.
+        const since = audits.map(audit => closingReport(audit).last ?? this.place.created ?? ini);
+        const start = new Date(Math.min(Number(ini), ...since.map(Number)));
+        const tickets = await this._reports.LoadUpdatedTickets(this.place, start, end);
         if (!tickets) return null;
-        const isWithin = (time: Date | null) => time !== null && time >= ini && time < end;
-        const month: MonthData = {
-            audits: this.place.audits.filter(({ created }) => isWithin(created)),
-            orders: tickets.filter(({ IsValid, IsPaid, paidon }) => IsValid && IsPaid && isWithin(paidon)),
-        };
+        const isPaid = ({ IsValid, IsPaid, paidon }: Ticket) =>
+            IsValid && IsPaid && paidon && paidon >= start && paidon < end;
+        const month: MonthData = { audits, orders: tickets.filter(isPaid) };
         const days: UiOneDayReport[] = [];
         for (let day = ini; day < end; day = daysLater(day, 1))
             days.push(new UiOneDayReport(this._lang, this.place, month, day));

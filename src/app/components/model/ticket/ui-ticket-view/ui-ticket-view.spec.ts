@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { alertService } from '../../../../modules/common/alert-service';
+import { toastService } from '../../../../modules/common/toast-service';
 import { Business } from '../../../../modules/model/business';
 import { askPayment } from '../../../../modules/model/guest-actions';
 import { PayAccount } from '../../../../modules/model/pay-account';
@@ -245,4 +246,19 @@ it('another ticket starts without what was being done to the last one, and money
     await tap('ticketview-paycash-button');
     expect([other.payment, done]).toEqual(['PAYCARD', []]);
     expect(TestBed.inject(alertService).Tell).toHaveBeenCalledOnce();
+});
+
+it('charges no account that was blocked while its name stood in the list', async () => {
+    bar.place.SetConfigOption('optionPayAccount', true);
+    const account = Object.assign(new PayAccount(null, bar.data), { place: bar.place, name: 'Peña', status: 'AC' });
+    bar.place.AddPayAccount(account);
+    const ticket = await placed(bar.sell(3));
+    const { choose, tap, element, settle } = await open(ticket);
+    await choose('account');
+    element.querySelector<HTMLInputElement>('[data-id="ticketview-account-radiogroup"] input')!.click();
+    await settle();
+    account.status = 'BL';
+    await tap('ticketview-submit-payaccount');
+    expect([ticket.account, ticket.IsPaid, done]).toEqual([null, false, []]);
+    expect(TestBed.inject(toastService).ShowAlert).toHaveBeenCalledOnce();
 });

@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { alertService } from '../../../../modules/common/alert-service';
+import { toastService } from '../../../../modules/common/toast-service';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { IonMenuButton } from '../../../../modules/common/toolkit';
@@ -82,6 +83,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
     private readonly _alert = inject(alertService);
     private readonly _data = inject(dataService);
     private readonly _paying = inject(ticketPaying);
+    private readonly _toast = inject(toastService);
     protected readonly MaxPrice = INVOICE_MAX_PRICE;
     protected readonly paymentIcon = paymentIcon;
 
@@ -233,7 +235,10 @@ export class UiTicketView extends languageSupport implements OnChanges {
     protected OnPayAccount(): Promise<void> {
         const { ticket } = this;
         return this._actions.Do(async () => {
-            if (!staff.payOnAccount(ticket, this.account()!)) return this._show('view');
+            if (!staff.payOnAccount(ticket, this.account()!)) {
+                this._toast.ShowAlert('danger', this.tr('@changed_elsewhere_error'));
+                return this._show('view');
+            }
             if (await this._commit('ACCOUNT', ticket)) this.onClose.emit();
             else staff.unpay(ticket);
         });
