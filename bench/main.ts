@@ -11,7 +11,7 @@ import { productSearch } from './product-search';
 import { roundsMemory } from './rounds-memory';
 import { catalogueOpen, pickerOpen, tapToCart } from './taking-orders';
 import { ticketRefresh } from './ticket-refresh';
-import { sendToSlip, ticketsOpen, ticketsStep } from './tickets';
+import { sendOnDeadLine, sendToSlip, ticketsOpen, ticketsStep } from './tickets';
 import { loginToVenue, restartToVenue } from './venue-shell';
 import { yearReport, yearReportStep } from './year-report';
 
@@ -33,6 +33,7 @@ const BENCHES: Record<string, Bench> = {
     'catalogue-open': catalogueOpen,
     'tap-to-cart': tapToCart,
     'send-to-slip': sendToSlip,
+    'send-on-dead-line': sendOnDeadLine,
     'tickets-open': ticketsOpen,
     'tickets-longest-step': ticketsStep,
     'plan-redraw': planRedraw,

@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import { Demo, openDemo } from '../e2e/support/demo';
 import { PHONE } from '../e2e/support/devices';
 import { enter } from '../e2e/support/enter';
+import { poorLine } from '../e2e/support/poor-line';
 import { followBar } from '../e2e/support/tables';
 import { insert } from '../server/testing/venue';
 import { Bench, Figure, figure, median, percentile } from './measure';
@@ -16,6 +17,7 @@ const BATCH = 250;
 /** One in so many is still to be paid. */
 const OPEN = 20;
 const ROUNDS = 7;
+const WAITING_MS = 2_000;
 
 const TABLE = '[data-id="tablesthumb-table-6-button"]';
 const CARD = 'ui-ticket-thumbnail .zb-ticket';
@@ -26,22 +28,55 @@ export const sendToSlip: Bench = () =>
         const { target } = await followBar(demo.url);
         const folder = join(demo.dataDir, 'spool', `${target.place}-cocina`);
         const slips = () => (existsSync(folder) ? readdirSync(folder).length : 0);
-        const [times, floors]: [number[], number[]] = [[], []];
-        for (let round = 0; round < ROUNDS; round++) {
-            await page.locator(TABLE).click();
-            await page.locator('[data-id$="-gilda-thumb"] .face').click();
-            const before = slips();
-            const start = performance.now();
-            await page.getByTestId('tabselect-prepare-footer').click();
-            while (slips() === before) await new Promise(resolve => setTimeout(resolve, 2));
-            times.push(performance.now() - start);
-            const asked = performance.now();
-            await (await fetch(`${demo.url}zbo-server/base/online.php`)).text();
-            floors.push(performance.now() - asked);
-            await page.locator(TABLE).waitFor();
-        }
-        return figure('send-to-slip', 'ms', Math.round(median(times)), median(floors));
+        return sendOrders('send-to-slip', page, demo, slips);
     });
+
+/**
+ * From the tap on "send" until the others know of the order, when the request that waits for news has died without a
+ * word, as on a phone that has slept.
+ */
+export const sendOnDeadLine: Bench = () =>
+    inBar(async (page, demo) => {
+        const line = await poorLine(demo.url, 'cut', () => false);
+        const owner = await followBar(demo.url);
+        const known = async () => (await owner.catchUp(), owner.all('TICKET').length);
+        await page.goto(line.url);
+        await enter(page);
+        try {
+            return await sendOrders('send-on-dead-line', page, demo, known, async () => {
+                // By then the page waits for news again.
+                await page.waitForTimeout(WAITING_MS);
+                line.forget();
+            });
+        } finally {
+            line.close();
+        }
+    });
+
+async function sendOrders(
+    name: string,
+    page: Page,
+    demo: Demo,
+    arrived: () => number | Promise<number>,
+    prepare?: () => Promise<void>,
+): Promise<Figure> {
+    const [times, floors]: [number[], number[]] = [[], []];
+    for (let round = 0; round < ROUNDS; round++) {
+        await page.locator(TABLE).click();
+        await page.locator('[data-id$="-gilda-thumb"] .face').click();
+        await prepare?.();
+        const before = await arrived();
+        const start = performance.now();
+        await page.getByTestId('tabselect-prepare-footer').click();
+        while ((await arrived()) === before) await new Promise(resolve => setTimeout(resolve, 2));
+        times.push(performance.now() - start);
+        const asked = performance.now();
+        await (await fetch(`${demo.url}zbo-server/base/online.php`)).text();
+        floors.push(performance.now() - asked);
+        await page.locator(TABLE).waitFor();
+    }
+    return figure(name, 'ms', Math.round(median(times)), median(floors));
+}
 
 /**
  * From the tap on the tab of the orders until the first of 2,500 is drawn, on a phone as slow as a waiter's. The floor is

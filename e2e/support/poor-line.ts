@@ -14,6 +14,7 @@ export async function poorLine(server: string, fault: Fault, spoils: (path: stri
     const port = Number(new URL(server).port);
     const spoilt = new Set<string>();
     const missing = new Set<string>();
+    const open = new Set<ServerResponse>();
 
     function spoil(answer: ServerResponse): void {
         if (fault === 'cut') answer.socket?.destroy();
@@ -22,7 +23,9 @@ export async function poorLine(server: string, fault: Fault, spoils: (path: stri
 
     function pass(asked: IncomingMessage, answer: ServerResponse): void {
         const { method, headers, url: path } = asked;
+        open.add(answer);
         const onward = request({ host: '127.0.0.1', port, path, method, headers }, given => {
+            if (!open.delete(answer)) return;
             answer.writeHead(given.statusCode!, given.headers);
             given.pipe(answer);
         });
@@ -47,6 +50,8 @@ export async function poorLine(server: string, fault: Fault, spoils: (path: stri
         url: `http://127.0.0.1:${(line.address() as AddressInfo).port}/`,
         /** What was spoilt so far. */
         spoilt,
+        /** What is under way dies without a word, as on a phone that has slept or changed its cell. */
+        forget: () => open.clear(),
         close() {
             line.close();
             for (const socket of sockets) socket.destroy();

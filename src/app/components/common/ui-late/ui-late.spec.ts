@@ -16,6 +16,7 @@ it('says that a screen is on its way while its code takes long to load', async (
     const status = () => page.querySelector('[role=status]');
     expect(status()).toBeNull();
     await expect.poll(status).not.toBeNull();
+    await expect.poll(() => status()!.textContent, { timeout: 10_000 }).toContain('La conexión falla');
     arrive(Screen);
     await expect.poll(() => page.parentElement!.textContent).toContain('here');
     expect(status()).toBeNull();

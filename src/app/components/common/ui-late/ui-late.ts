@@ -20,13 +20,15 @@ import { languageSupport } from '../../../modules/common/language-support';
 
 /** A screen that takes longer says that it is on its way. */
 const LATE_MS = 500;
+/** By then something is wrong with the line. */
+const LOST_MS = 6_000;
 
 /** The place of a screen whose code loads when the place is first shown. */
 @Component({
     selector: 'ui-late',
     template: `
         @if (isLate()) {
-            <p role="status"><i class="zb-spinner"></i>{{ tr('@loading_wait') }}</p>
+            <p role="status"><i class="zb-spinner"></i>{{ tr(isLost() ? '@loading_lost' : '@loading_wait') }}</p>
         }
         <ng-container #outlet />
     `,
@@ -59,6 +61,7 @@ export class UiLate extends languageSupport implements OnInit, OnChanges {
     private readonly _outlet = viewChild.required('outlet', { read: ViewContainerRef });
     private _screen: ComponentRef<unknown> | null = null;
     protected readonly isLate = signal(false);
+    protected readonly isLost = signal(false);
     private _gone = false;
 
     ngOnInit(): void {
@@ -76,8 +79,10 @@ export class UiLate extends languageSupport implements OnInit, OnChanges {
 
     private async _open(): Promise<void> {
         const waiting = this.Later(LATE_MS, () => this.isLate.set(!this.quiet));
+        const losing = this.Later(LOST_MS, () => this.isLost.set(true));
         const type = await insist(this.load);
         waiting.unsubscribe();
+        losing.unsubscribe();
         this.isLate.set(false);
         if (this._gone) return;
         this._screen = this._outlet().createComponent(type);
