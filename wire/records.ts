@@ -34,6 +34,8 @@ export interface ChangeRecord {
     reference?: number;
     /** The same for when it was made: rights that ended later still held then. */
     made?: number;
+    /** The fields that hold times by the device's own clock, since the server had not told its time yet. */
+    unsure?: string[];
     /** The venue in which it was made. */
     place?: string;
 }

@@ -10,6 +10,7 @@ import { languageService } from './common/language-service';
 import { refusalText } from './common/service-error';
 import { toastService } from './common/toast-service';
 import { nativeShell } from './common/transport';
+import { sharedTime } from './model/shared-clock';
 import { storeService } from './store-service';
 import { Changeset } from './sync/changeset';
 import { ClientSession, SessionPlace, SessionTable, SessionUser } from './sync/client-session';
@@ -23,6 +24,7 @@ import { ParseAnswer } from './sync/parse-answer';
 import { RefreshLoop } from './sync/refresh-loop';
 import { Answer, RequestParams, httpStatus } from './sync/requests';
 import { StoredChanges } from './sync/stored-changes';
+import { noteTimes } from './sync/unsure-times';
 import { LoadProgress, UpdateQueue } from './sync/update-queue';
 
 export type { Answer, RequestParams } from './sync/requests';
@@ -341,8 +343,8 @@ export class syncService implements OnDestroy {
     async CommitChanges(changes: readonly ChangeRecord[], onStore?: () => void): Promise<boolean> {
         console.log(`[COMMIT] commiting ${changes.length} entries`);
         if (!changes.length) return true;
-        const [made, place] = [this._loop.Reference, this.Session.place?.objid ?? undefined];
-        for (const change of changes) Object.assign(change, { made, place });
+        const [made, place] = [Math.round(sharedTime() / 1000), this.Session.place?.objid ?? undefined];
+        for (const change of changes) noteTimes(Object.assign(change, { made, place }));
         this.Pending.ApplyBefore(changes);
         const refusal = this.Changeset.Commit(changes);
         if (refusal) {

@@ -4,6 +4,7 @@ import { Refusal, type Handler, type SessionCall } from '../../../answer';
 /** Begins to follow the server for a device. What it follows, each synchronisation says itself. */
 export const create: Handler<SessionCall> = ({ caller, connections }) => ({
     connection: connections.open(caller.session).id,
+    reference: Math.floor(Date.now() / 1000),
 });
 
 /** Always succeeds: after a refusal the device would ask for nothing more, and never learn that its session has ended. */

@@ -29,3 +29,11 @@ it('a device whose clock was set right goes by it again, and prints what it show
     compareClocks(NOON + HOUR - 900, NOON + HOUR - 200);
     expect(sharedTime()).toBe(NOON + HOUR);
 });
+
+it('a clock that somebody sets back while there is no network dates no sale to last week', () => {
+    compareClocks(NOON, NOON);
+    vi.advanceTimersByTime(HOUR);
+    vi.setSystemTime(NOON - 7 * 24 * HOUR);
+    vi.advanceTimersByTime(MINUTE);
+    expect(sharedTime()).toBe(NOON + HOUR + MINUTE);
+});

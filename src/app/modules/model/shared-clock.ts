@@ -3,12 +3,22 @@ const TOLERANCE_MS = 60_000;
 
 /** How far this device's own clock is behind the server's. */
 let behind = 0;
+/** What the server's clock has shown, and when that was by a clock that nobody can set; null before it has told it. */
+let heard: { readonly time: number; readonly at: number } | null = null;
 
 /**
  * The time by which all devices of a venue record what they do: the server's. By a clock of its own that is an hour wrong, a
  * device would close the till without the takings of the last hour.
  */
-export const sharedTime = (): number => Date.now() + behind;
+export function sharedTime(): number {
+    // At least so much time has passed since: less, when the device has slept. Somebody has set its clock back.
+    const least = heard ? heard.time + performance.now() - heard.at : 0;
+    if (Date.now() + behind < least - TOLERANCE_MS) behind = least - Date.now();
+    return Date.now() + behind;
+}
+
+/** How much later things have happened than this device's own clock said; null before the server has told its time. */
+export const clockError = (): number | null => heard && behind;
 
 /** What this device's own clock showed at a shared time. */
 export const ownClock = (time: Date | number): Date => new Date(Number(time) - behind);
@@ -18,4 +28,5 @@ export function compareClocks(time: number, asked: number): void {
     const answered = Date.now();
     const isWrong = (error: number) => time < asked + error - TOLERANCE_MS || time > answered + error + TOLERANCE_MS;
     if (isWrong(behind)) behind = isWrong(0) ? time - answered : 0;
+    heard = { time, at: performance.now() };
 }

@@ -1,6 +1,7 @@
 import type { ChangeRecord, Relation, Requirement, UpdateRow } from '@wire/records';
 import { ChangeRefusal, FindRefusal, SortChanges, requirements } from './change-order';
 import { ChangeOwner, LeftWork, StoredChanges } from './stored-changes';
+import { correctTimes } from './unsure-times';
 
 const BODY_SIZE = 8_000_000;
 const IDENTITY = ['table', 'objid', '_uuid', '_actn'];
@@ -116,6 +117,7 @@ export class Changeset {
         this._waitchanges = [...rest, ...reserved, ...this._waitchanges];
         for (const record of this._syncchanges) {
             record.reference = reference;
+            correctTimes(record);
             this._resolve(record);
         }
         this._sending = true;
@@ -170,6 +172,7 @@ export class Changeset {
     /** What one of the staff has left here for a venue, as far as one request takes it. */
     LeftAt(place: string, except: ReadonlySet<string>): LeftWork | null {
         const left = this._stored.LeftAt(place, except);
+        left?.changes.forEach(correctTimes);
         return left && { ...left, changes: left.changes.slice(0, fitting(left.changes)) };
     }
 
@@ -258,11 +261,14 @@ function replace(list: ChangeRecord[], record: ChangeRecord): void {
 }
 
 /** A server row may have come between the two: what the newer record does not change itself is as the older one says. */
-function takeOver(record: ChangeRecord, { entrynfo, requires, changed, again = [], seen, made }: ChangeRecord): void {
+function takeOver(record: ChangeRecord, older: ChangeRecord): void {
+    const { entrynfo, requires, changed, again = [], seen, made, unsure } = older;
     if (made) record.made = Math.min(made, record.made ?? made);
     if (seen) record.seen = [...new Set([...seen, ...(record.seen ?? [])])];
     const own = record.changed;
     if (!own) return;
+    const kept = unsure?.filter(name => !own.includes(name));
+    if (kept) record.unsure = [...kept, ...(record.unsure ?? [])];
     for (const field of changed ?? Object.keys(entrynfo)) {
         if (own.includes(field) || IDENTITY.includes(field)) continue;
         record.entrynfo[field] = entrynfo[field];

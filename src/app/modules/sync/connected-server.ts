@@ -1,5 +1,6 @@
 import { ErrorCode } from '@wire/errors';
 import { Subject, Subscription } from 'rxjs';
+import { compareClocks } from '../model/shared-clock';
 import type { ClientSession } from './client-session';
 import type { Answer, RequestServer } from './requests';
 import { httpStatus } from './requests';
@@ -45,8 +46,11 @@ export class ConnectedServer {
         if (this._connected) return false;
         this._connected = true;
         const triggers = this.Triggers;
+        const asked = Date.now();
         const answer = await this._send(CREATE, undefined, triggers);
         if (answer?.errorcode === ErrorCode.Success) {
+            // Before anything is sent that was recorded without a network.
+            if (answer['reference']) compareClocks(Number(answer['reference']) * 1000, asked);
             this._recorded = JSON.stringify(triggers);
             console.log(`[CONNECTED] Connected to server (id: ${answer['connection']})`);
             return true;
