@@ -1,3 +1,5 @@
+import { fromServerTime } from '@wire/time';
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { LoginScreen } from './screens/login';
 import { OrderMenu } from './screens/order-menu';
@@ -10,7 +12,20 @@ import { followBar } from './support/tables';
 
 const bar = journey();
 
-it('a device that was started twice opens its venue without the server, and takes an order there', async () => {
+const WEEK_MS = 7 * 24 * 3600_000;
+
+/** From its next start on the page believes that it is a week ago. */
+const setBack = (page: Page) =>
+    page.addInitScript(week => {
+        const Real = Date;
+        const late = () => Real.now() - week;
+        globalThis.Date = new Proxy(Real, {
+            construct: (_, args) => Reflect.construct(Real, args.length ? args : [late()]) as Date,
+            get: (_, name) => (name === 'now' ? late : Reflect.get(Real, name)),
+        });
+    }, WEEK_MS);
+
+it('a device that was started twice opens its venue without the server, and sells there tonight by a wrong clock', async () => {
     const venue = await bar.enter(OWNER, PHONE, true);
     const { page } = venue;
     await isInstalled(page);
@@ -18,19 +33,25 @@ it('a device that was started twice opens its venue without the server, and take
     await venue.shown();
 
     const start = await bar.stop();
+    await setBack(page);
     await page.reload();
     await venue.shown();
     await page.getByTestId('place-offline-warning').waitFor();
     await new TablesTab(page).card(7).click();
     const menu = await new OrderMenu(page).shown();
     await menu.tapTimes('agua_mineral', 2);
-    await menu.finish('prepare');
+    await menu.finish('card');
 
     await start();
     const staff = await followBar(bar.url);
     const waters = () =>
         staff.all('TICKETPRODUCT').filter(({ ticket }) => ticket === staff.all('TICKET').at(-1)?.objid);
     await expect.poll(async () => (await staff.catchUp(), waters().length)).toBe(2);
+    const { status, created, paidon } = staff.all('TICKET').at(-1)!;
+    expect(status).toBe('PD');
+    for (const time of [created, paidon as string]) {
+        expect(Math.abs(Date.now() - Number(fromServerTime(time)))).toBeLessThan(5 * 60_000);
+    }
     await page.context().close();
 });
 

@@ -8,6 +8,7 @@ import { closeTill, closingsOf } from '../src/app/modules/model/till';
 import { Dice } from '../src/app/modules/sync/testing/dice';
 import { type SharedBar, openSharedBar } from './testing/shared-bar';
 import { type Till, until } from './testing/tills';
+import { follow } from './testing/venue';
 
 const ROUNDS = Number(process.env['ROUNDS'] ?? 10);
 const SEED = Number(process.env['SEED'] ?? Date.now() % 1e6);
@@ -37,6 +38,31 @@ async function close({ place }: Till): Promise<Audit> {
     await place.DoCommit(true);
     return closing;
 }
+
+it('tells the owner of what comes into a till that was counted, until they have read it', async () => {
+    const [owner, waiter] = bar.tills;
+    const office = await follow(bar.server, 'owner@zentabo.example', { place: owner.place.objid! });
+    const late = (params = {}) =>
+        office.device.ask('place/latelst.php', { place: owner.place.objid!, ...params }) as unknown as Promise<{
+            closings: { sum: number; count: number }[];
+            last: number;
+        }>;
+    await nextSecond();
+    const seen = sell(owner, bar.products[0], 'PAYCASH');
+    await seen.DoCommit();
+    waiter.network.Cut();
+    const unseen = sell(waiter, bar.products[2], 'PAYCASH');
+    await unseen.DoCommit(false);
+    await nextSecond();
+    await close(owner);
+    expect((await late()).closings).toEqual([]);
+    waiter.network.Mend();
+    await until(() => expect(waiter.device.Run.sync.Changes).toHaveLength(0));
+    const { closings, last } = await late();
+    expect(closings).toMatchObject([{ sum: unseen.price, count: 1 }]);
+    await office.device.ask('place/late.php', { place: owner.place.objid!, last });
+    expect((await late()).closings).toEqual([]);
+});
 
 it(`every payment stands in one closing, whoever sells and whoever is offline (seed ${SEED})`, async () => {
     const dice = new Dice(SEED);

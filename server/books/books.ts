@@ -2,6 +2,7 @@ import { toServerTime } from '@wire/time';
 import SQLite from 'better-sqlite3';
 import { sumCents } from '../../src/app/modules/model/price-parts';
 import { Activity } from '../store/activity';
+import { addLate } from '../store/late-payments';
 import { Periods } from '../store/periods';
 import type { Row, Store } from '../store/store';
 import type { TableName } from '@wire/tables';
@@ -58,6 +59,20 @@ export class Books {
         );
         const closings = new Set([...parts.values()].flatMap(change => this._closingsOf(change)));
         for (const id of closings) this.count(this._store.get('AUDIT', id)!);
+        this._noteLate(changed);
+    }
+
+    /** Whoever has counted a till doesn't look at it again: the owner has to hear of what comes into it later. */
+    private _noteLate(changed: readonly Changed[]): void {
+        for (const { table, objid, before } of changed) {
+            const ticket = table === 'TICKET' ? this._store.get(table, objid) : null;
+            if (!ticket?.place || !ticket.paidon || ticket.paidon === before?.paidon || !Number(ticket.price)) continue;
+            const venue = ticket.place as string;
+            const [closing] = this.periods.closingsOver(venue, [ticket.paidon as string]);
+            // Whoever sold without a network may have closed the till there as well.
+            const isLate = closing && !changed.some(other => other.table === 'AUDIT' && other.objid === closing);
+            if (isLate) addLate(this._store, venue, { ticket: objid, closing });
+        }
     }
 
     /** The closings whose figures a change concerns. */

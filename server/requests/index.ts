@@ -18,6 +18,7 @@ import * as connection from './model/conn/connection';
 import { objidrequest } from './model/objidrequest';
 import { synchronize } from './model/synchronize';
 import * as paypal from './paypal/checkout';
+import { lateKnown, lateList } from './place/late';
 import { qrcodes } from './place/qrcodes';
 import { decideRefused, refusedList } from './place/refused';
 import * as reports from './place/reports';
@@ -83,6 +84,8 @@ export const requests: Readonly<Record<string, Request>> = {
     'place/productlst.php': owner(reports.productList),
     'place/productnfo.php': session(reports.productDetails, MB),
     'place/ticketlog.php': owner(reports.activityLog),
+    'place/latelst.php': owner(lateList),
+    'place/late.php': owner(lateKnown),
     'place/refusedlst.php': owner(refusedList),
     'place/refused.php': owner(decideRefused),
 

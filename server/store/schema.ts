@@ -47,6 +47,10 @@ const MIGRATIONS = [
      ) WITHOUT ROWID;
      CREATE INDEX refused_order_venue ON refused_order (venue);`,
     `ALTER TABLE guest_order ADD COLUMN due INTEGER NOT NULL DEFAULT 0;`,
+    `CREATE TABLE late_payment (
+         id INTEGER PRIMARY KEY AUTOINCREMENT, venue INTEGER NOT NULL, ticket INTEGER NOT NULL, closing INTEGER NOT NULL
+     );
+     CREATE INDEX late_payment_venue ON late_payment (venue);`,
 ];
 /** The version from which on each ticket that waits for a signed document is noted. */
 const NOTES_UNSIGNED = 9;

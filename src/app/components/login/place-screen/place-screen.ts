@@ -30,6 +30,7 @@ import { loadUserEdit } from '../load-user-edit';
 import { SidePanel } from '../side-panel';
 import { deletedVenue } from './deleted-venue';
 import { printOrders } from './late-printing';
+import { latePayments } from './late-payments';
 import { LoadingGate } from './loading-gate';
 import { PanelLayers } from './panel-layers';
 import { PanelState } from './panel-state';
@@ -79,6 +80,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     protected readonly view = inject(viewService);
     private readonly _mayReload = grantedReload();
     private readonly _decideOrders = undecidedOrders();
+    private readonly _tellLate = latePayments();
 
     protected readonly panels = new PanelState();
     private readonly _layers = new PanelLayers(inject(backService), () => this._onBack());
@@ -105,6 +107,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
             this.Follow(place.OnRefresh.pipe(startWith(null)), () => void leaveDeleted(place));
             this.Follow(place.OnPaidTwice, news => this._tellPaidTwice(news));
             this.Follow(place.OnBackTwice, news => this._tellBackTwice(news));
+            this.Follow(place.OnTargetRefresh('TILL'), () => void this._tellLate(place, user));
         }
         this.Follow(
             this._data.Clock.OnOneSecondTick.pipe(
@@ -183,7 +186,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         void printOrders(place, printing, () => this._toast.ShowAlert('danger', this.tr('@print_waiting')));
         this.Redraw();
         this.Later(RENDERED_MS, () => this.OnRendered());
-        void this._decideOrders(place, this.user);
+        void this._decideOrders(place, this.user).then(() => this._tellLate(place, this.user));
     }
 
     OnRendered(): void {
