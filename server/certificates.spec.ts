@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { Address } from '../src/app/modules/model/address';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
@@ -140,4 +142,21 @@ it('what a device has left unsigned is signed by the server a day later, in a ch
     expect(second).toContain(`<NumFacturaAnterior>${sold[0].invoice}<`);
     const { ticket } = await office.device.ask('device/prvticket.php', { place: owner.place.objid, serial });
     expect(ticket).toBeNull();
+});
+
+it('a key leaves the server with the last venue that names it', async () => {
+    const keys = () => readdirSync(join(server.dataDir, 'keys')).length;
+    expect(keys()).toBe(1);
+    const { key, certificate } = await testCertificate();
+    const b64 = Buffer.from(key + certificate).toString('base64');
+    const venues = [insert('PLACE', { name: 'Uno', status: 'AC' }), insert('PLACE', { name: 'Dos', status: 'AC' })];
+    const links = venues.map(({ relation: place }) =>
+        insert('PLACELINK', { link: 'pemcert', url: null, b64 }, { place }),
+    );
+    await office.sync(...venues, ...links);
+    expect(keys()).toBe(2);
+    await office.sync(update('PLACELINK', office.idOf(links[0]), { url: null }));
+    expect(keys()).toBe(2);
+    await office.sync(update('PLACE', office.idOf(venues[1]), { status: 'DE' }));
+    expect(keys()).toBe(1);
 });

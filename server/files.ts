@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { isFileName, type DataFolder, type FolderName } from './folder';
+import type { Store } from './store/store';
 
 /** The kinds of files that people may upload, by how their bytes begin. What a name or a sender claims counts nothing. */
 const KINDS: readonly [extension: string, type: string, begins: RegExp][] = [
@@ -52,4 +53,12 @@ export function storeUpload(folder: DataFolder, base64: string): string | null {
 export function storedName(address: unknown): string | null {
     const name = typeof address === 'string' ? address.slice(address.lastIndexOf('/') + 1) : '';
     return isFileName(name) ? name : null;
+}
+
+/** Deletes the private keys that no venue names any more. */
+export function dropKeys(folder: DataFolder, store: Store): void {
+    const links = store.find('PLACELINK', { link: 'pemcert' });
+    const used = links.filter(({ place }) => store.get('PLACE', place as string)?.status !== 'DE');
+    const names = new Set(used.map(({ url }) => storedName(url)));
+    for (const name of readdirSync(folder.path('keys'))) if (!names.has(name)) rmSync(folder.path('keys', name));
 }

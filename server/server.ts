@@ -16,6 +16,7 @@ import { UPLOAD_MS } from './body';
 import { Books } from './books/books';
 import { answer } from './dispatch';
 import { fillWithDemo } from './fill';
+import { dropKeys } from './files';
 import { DataFolder } from './folder';
 import { keepHouse } from './housekeeping';
 import { hold } from './load';
@@ -100,6 +101,7 @@ export async function startServer(settings: Settings): Promise<Server> {
     const { port } = app.server.address() as AddressInfo;
     site.url = settings.publicUrl ?? `http://${reachable(settings.host)}:${port}/`;
     store.moveTo(site.root);
+    dropKeys(site.folder, store);
     // A server that was stopped in the middle of an order ends it before anybody sees that: it may go back to its guest.
     await checkOrders(
         unchecked(store).map(id => [id, { isFilled: true, seen: [] }]),

@@ -1,5 +1,6 @@
 import { setImmediate as pause } from 'node:timers/promises';
 import type { Services } from '../answer';
+import { dropKeys } from '../files';
 import { signOrders } from '../orders/document-signing';
 import { addUp, checkOrders } from '../orders/order-check';
 import { printWaiting } from '../orders/slips';
@@ -36,6 +37,9 @@ export async function takeChanges(
         news.undecided ||= applied.undecided;
     }
     if (news.echoes.some(({ change }) => change.table === 'RASPPI')) printWaiting(services);
+    if (news.echoes.some(({ change: { table } }) => table === 'PLACE' || table === 'PLACELINK')) {
+        dropKeys(services.site.folder, services.store);
+    }
     followPrinters(news.echoes, services);
     return news;
 }
