@@ -47,7 +47,7 @@ export interface Server {
     close(): Promise<void>;
 }
 
-/** The largest body of somebody who has no venue and works at none, in bytes. */
+/** The largest body of guests, and of accounts that nobody has proved, in bytes. */
 const MOST_OUTSIDE = 4 * 1024 * 1024;
 /** How long a few words may take to arrive, and how long an answer waits for somebody who takes nothing of it. */
 const [WORDS_MS, UNTAKEN_MS] = [30_000, 60_000];
@@ -166,7 +166,7 @@ function serveRequests(app: FastifyInstance, services: Services): void {
                 if (entry.needs !== 'nothing' && !caller) return reply.send({ errorcode: ErrorCode.NotAuthorized });
                 const { 'content-length': length, 'transfer-encoding': parts } = request.headers;
                 const size = Number(length ?? (parts ? entry.takes : 0));
-                if (size > MOST_OUTSIDE && (!caller || caller.isOutsider)) {
+                if (size > MOST_OUTSIDE && services.store.get('USER', caller?.user)?.status !== 'AC') {
                     return reply.send({ errorcode: ErrorCode.InvalidParameters });
                 }
                 if (!hold(senderOf(caller, request), size, reply.raw)) return reply.code(503).send();

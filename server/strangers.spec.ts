@@ -52,6 +52,15 @@ function full(table: TableName, ticket: string | null, size: number): Record<str
     return Object.fromEntries(values);
 }
 
+it('a new owner brings the menu along when the venue is saved for the first time', async () => {
+    const owner = await register('LOGIN', true);
+    const venue = insert('PLACE', { name: 'Bar', status: 'AC' });
+    const b64 = Buffer.concat([Buffer.from('%PDF-1.7'), randomBytes(6_000_000)]).toString('base64');
+    await owner.sync(venue, insert('PLACELINK', { link: 'pdfmenu', url: null, b64 }, { place: venue.relation }));
+    expect(owner.last).toMatchObject({ errorcode: 0 });
+    expect(owner.last.refused).toBeUndefined();
+});
+
 const callers: [string, () => Promise<Follower>, number, number][] = [
     ['an account that nobody has proved', () => register('LOGIN', false), 1000, 1e6],
     ['an account without a venue', () => register('LOGIN', true), 1000, 1e6],
