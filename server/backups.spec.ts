@@ -1,12 +1,15 @@
 import { ErrorCode } from '@wire/errors';
-import { copyFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import type { UpdateRow } from '@wire/records';
+import SQLite from 'better-sqlite3';
+import { copyFileSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { passwordCode } from './accounts/passwords';
 import { Backups } from './backups';
 import { Store } from './store/store';
-import { serve } from './testing/serve';
+import { serve, type Device } from './testing/serve';
+import { insert } from './testing/venue';
 
 let dataDir: string;
 beforeEach(() => void (dataDir = mkdtempSync(join(tmpdir(), 'zentabo-backup-'))));
@@ -52,4 +55,44 @@ it('restores a copy that was put into the data folder, and keeps the former data
     expect(await register()).toBe(ErrorCode.Success);
     expect(readdirSync(dataDir).filter(name => name.startsWith('before-restore'))).not.toEqual([]);
     await server.close();
+});
+
+it.each([
+    ['a backup that is copied over the files of a killed server holds nothing of them', true],
+    ['a killed server has all that it had confirmed', false],
+])('%s', async (_name, isRestored) => {
+    const server = await serve();
+    const names = async (device: Device) => {
+        await device.login();
+        const { updates } = await device.ask('model/synchronize.php', { timestamp: 0 }, []);
+        return (updates as UpdateRow[]).filter(({ table }) => table === 'PLACE').map(({ name }) => name);
+    };
+    const device = server.device();
+    await device.login();
+    const add = (name: string) => device.ask('model/synchronize.php', { timestamp: 0 }, [insert('PLACE', { name })]);
+    await add('Before');
+    await server.restart();
+    const database = 'zentabo.sqlite';
+    const backup = join(dataDir, 'backup');
+    const copy = new SQLite(join(server.dataDir, database));
+    await copy.backup(backup);
+    copy.close();
+    await server.restart();
+    await add('After');
+    // As they lie there when it is killed.
+    for (const name of readdirSync(server.dataDir).filter(name => name.startsWith(database))) {
+        copyFileSync(join(server.dataDir, name), join(dataDir, name));
+    }
+    await server.close();
+    expect(statSync(join(dataDir, `${database}-wal`)).size).toBeGreaterThan(0);
+    if (isRestored) copyFileSync(backup, join(dataDir, database));
+
+    const again = await serve({ dataDir });
+    const found = await names(again.device());
+    expect(found.includes('Before')).toBe(true);
+    expect(found.includes('After')).toBe(!isRestored);
+    const check = new SQLite(join(dataDir, database));
+    expect(check.pragma('integrity_check', { simple: true })).toBe('ok');
+    check.close();
+    await again.close();
 });

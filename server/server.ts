@@ -34,7 +34,7 @@ import type { Settings } from './settings';
 import { Site } from './site';
 import { unchecked } from './store/guest-orders';
 import { Logins } from './store/logins';
-import { holdFolder } from './store/database';
+import { dropForeignLog, holdFolder } from './store/database';
 import { Numbers } from './store/numbers';
 import { Store } from './store/store';
 import { TaxOffice } from './taxes/tax-office';
@@ -58,6 +58,7 @@ export async function startServer(settings: Settings): Promise<Server> {
     mkdirSync(settings.dataDir, { recursive: true, mode: 0o700 });
     const letGo = holdFolder(settings.dataDir);
     restoreBackup(settings.dataDir);
+    dropForeignLog(join(settings.dataDir, 'zentabo.sqlite'));
     const site = new Site(settings, new DataFolder(settings.dataDir));
     const store = new Store(join(settings.dataDir, 'zentabo.sqlite'));
     const sessions = new Sessions(store, new Logins(store));

@@ -1,5 +1,5 @@
 import SQLite, { type Database } from 'better-sqlite3';
-import { chmodSync, readdirSync, statSync, unlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, linkSync, readdirSync, rmSync, statSync, unlinkSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { StartFault } from '../start-fault';
 
@@ -58,4 +58,38 @@ export function markBeside(path: string, mark: string): void {
     const former = marksBeside(path);
     writeFileSync(path + MARK + mark, '', { mode: 0o600 });
     for (const old of former) unlinkSync(path + MARK + old);
+}
+
+/**
+ * Drops the log of a killed server when a backup has been copied over the database that it belongs to: its pages would be
+ * written into the backup. Nobody else may have the database open.
+ */
+export function dropForeignLog(path: string): void {
+    const marks = marksBeside(path);
+    if (!statSync(`${path}-wal`, { throwIfNoEntry: false })?.size || marks.length === 0) return;
+    const own = marksWithin(path);
+    if (!own || marks.some(mark => own.includes(mark))) return;
+    for (const part of ['-wal', '-shm']) rmSync(path + part, { force: true });
+}
+
+/** The marks in the database's own file, without its log; null when that can't be told. */
+function marksWithin(path: string): unknown[] | null {
+    // Under another name the log is not found.
+    const other = `${path}.alone`;
+    const clean = (): void => ['', '-wal', '-shm'].forEach(part => rmSync(other + part, { force: true }));
+    clean();
+    try {
+        linkSync(path, other);
+        const db = new SQLite(other, { readonly: true });
+        try {
+            return db.prepare(`SELECT value FROM meta WHERE name IN ('mark', 'former')`).pluck().all();
+        } finally {
+            db.close();
+        }
+    } catch (error) {
+        console.warn('[BACKUP] could not look into the database alone', error);
+        return null;
+    } finally {
+        clean();
+    }
 }

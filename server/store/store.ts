@@ -105,11 +105,13 @@ export class Store {
     mark(): void {
         const mark = randomBytes(8).toString('hex');
         this.write(() => {
-            // A server that is killed before the next line still knows the file that lies there.
-            this._setMeta('former', (this._meta('mark') as string | undefined) ?? '');
+            // A server that is killed before the last line still knows the file that lies there.
+            this._setMeta('former', marksBeside(this._path)[0] ?? '');
             this._setMeta('mark', mark);
         });
-        markBeside(this._path, mark);
+        // The database's own file has to hold it first: what beside it has not been written there yet is known by that.
+        const [{ busy }] = this.db.pragma('wal_checkpoint(FULL)') as [{ busy: number }];
+        if (!busy) markBeside(this._path, mark);
     }
 
     /** Uploaded files are named by their whole address, which changes with that of the server. */
