@@ -23,7 +23,7 @@ it('a waiter is invited, takes orders, may no longer put them on account, and is
     await page.getByTestId('modal-alert-button-ok').click();
 
     const invitation = await mailTo(bar.dataDir, email);
-    const password = /contraseña es (\S+)\. /.exec(invitation.text)![1];
+    const password = /contraseña es:\s+(\S+)\n/.exec(invitation.text)![1];
     const phone = await bar.open('', PHONE);
     await phone.goto(invitation.link);
     await phone.getByTestId('activate-login-button').click();

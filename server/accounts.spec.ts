@@ -39,7 +39,7 @@ it('mails a new password to who has forgotten it, and ends what the old one had 
     expect((await device.ask('login/recover.php', { username: 'unknown@zentabo.example' })).errorcode).toBe(0);
     await device.ask('login/recover.php', { username: 'waiter@zentabo.example' });
     expect(await open((await mailTo('waiter@zentabo.example')).link)).toBe('on-password?lang=es&result=SUCCESS');
-    const [, password] = / es (\S+)\. /.exec((await mailTo('waiter@zentabo.example', 2)).text)!;
+    const [password] = /^\S+$/m.exec((await mailTo('waiter@zentabo.example', 2)).text)!;
     expect((await device.ask('model/synchronize.php', { timestamp: 0 }, [])).errorcode).toBe(2);
     expect((await device.login('waiter@zentabo.example')).errorcode).toBe(2);
     expect((await device.login('waiter@zentabo.example', password)).errorcode).toBe(0);
@@ -58,7 +58,7 @@ it('invites somebody new by mail, whose first login opens the account', async ()
     expect(owner.rows.get(`USER${id}`)).toMatchObject({ status: 'PA', waiter: [owner.idOf(member)] });
     const { subject, text } = await mailTo('Nina@zentabo.example');
     expect(subject).toBe(`${owner.rows.get(`PLACE${place}`)!.name as string} te invita a Zentabo`);
-    const [, password] = / es (\S+)\. /.exec(text)!;
+    const [password] = /^\S+$/m.exec(text)!;
     const device = server.device('BROWSER-nina');
     expect((await device.login('nina@zentabo.example', password)).errorcode).toBe(0);
     const { errorcode, updates } = await device.ask('model/synchronize.php', { timestamp: 0, place }, []);
@@ -86,7 +86,7 @@ it('gives an account that a stranger has registered to whoever reads its mails, 
     expect(await open(link)).toContain('SUCCESS');
     expect((await stranger.ask('model/synchronize.php', { timestamp: 0, place }, [])).errorcode).toBe(2);
     expect((await stranger.login(username, 'mine')).errorcode).toBe(2);
-    expect((await server.device().login(username, / es (\S+)\. /.exec(text)![1])).errorcode).toBe(0);
+    expect((await server.device().login(username, /^\S+$/m.exec(text)![0])).errorcode).toBe(0);
 });
 
 it('changes an address only when its owner has opened the link and knows the password', async () => {

@@ -1,8 +1,8 @@
 type Letter = readonly [subject: string, text: string];
 
 /**
- * The mails that accounts get: `{word}` is what each is about, `{venue}` who sends for somebody. The link stands below the
- * text.
+ * The mails that accounts get: `{word}` is what each is about, `{venue}` who sends for somebody. A password has a line of
+ * its own, so that nobody copies a full stop with it. The link stands below the text.
  */
 export const letters = {
     activate: {
@@ -12,11 +12,11 @@ export const letters = {
     invited: {
         ES: [
             '{venue} te invita a Zentabo',
-            '{venue} toma sus comandas con Zentabo y te ha dado acceso. Tu contraseña es {word}. Abre este enlace para activar tu cuenta.',
+            '{venue} toma sus comandas con Zentabo y te ha dado acceso. Tu contraseña es:\n\n{word}\n\nAbre este enlace para activar tu cuenta.',
         ],
         EN: [
             '{venue} invites you to Zentabo',
-            '{venue} takes its orders with Zentabo and has given you access. Your password is {word}. Open this link to activate your account.',
+            '{venue} takes its orders with Zentabo and has given you access. Your password is:\n\n{word}\n\nOpen this link to activate your account.',
         ],
     },
     added: {
@@ -31,8 +31,8 @@ export const letters = {
         EN: ['Recover your password', 'Open this link to get a new password. If you did not ask for one, do nothing.'],
     },
     password: {
-        ES: ['Tu contraseña nueva', 'Tu contraseña nueva es {word}. Cámbiala después de entrar.'],
-        EN: ['Your new password', 'Your new password is {word}. Change it after you have logged in.'],
+        ES: ['Tu contraseña nueva', 'Tu contraseña nueva es:\n\n{word}\n\nCámbiala después de entrar.'],
+        EN: ['Your new password', 'Your new password is:\n\n{word}\n\nChange it after you have logged in.'],
     },
     changing: {
         ES: [

@@ -5,6 +5,7 @@ import {
     CategoryScale,
     Chart,
     ChartConfiguration,
+    ChartType,
     DoughnutController,
     Filler,
     Legend,
@@ -14,11 +15,13 @@ import {
     PointElement,
     Title,
     Tooltip,
+    TooltipItem,
 } from 'chart.js';
 
 Chart.register(BarController, BarElement, LineController, LineElement, PointElement, DoughnutController, ArcElement);
 Chart.register(CategoryScale, LinearScale, Legend, Title, Tooltip, Filler);
 Chart.defaults.maintainAspectRatio = false;
+Chart.defaults.set('animation', { duration: matchMedia('(prefers-reduced-motion: reduce)').matches ? 0 : 180 });
 
 /** Axes keep the colours that they were made with; asked for anew, they follow the theme. */
 const token =
@@ -36,31 +39,67 @@ Chart.defaults.set('scale', {
 /** A picture for a print layout that isn't on the screen has no width of its own. */
 const PRINT_SIZE = [720, 250] as const;
 
-export function drawChart(canvas: HTMLCanvasElement, configuration: ChartConfiguration): Chart {
+/** A chart whose figures are written as `figure` does. */
+export function drawChart(
+    canvas: HTMLCanvasElement,
+    { data, options, ...rest }: ChartConfiguration,
+    figure: (value: number) => string,
+): Chart {
     takeColours(canvas);
-    const chart = new Chart(canvas, configuration);
-    if (!canvas.offsetWidth && configuration.options?.animation === false) chart.resize(...PRINT_SIZE);
+    const datasets = data.datasets.map(series => ({ ...series, ...coloursOf(canvas, series) }));
+    const label = ({ dataset, raw }: TooltipItem<ChartType>) =>
+        (dataset.label ? `${dataset.label}: ` : '') + figure(raw as number);
+    const plugins = { ...options?.plugins, tooltip: { callbacks: { label } } };
+    const chart = new Chart(canvas, {
+        ...rest,
+        data: { ...data, datasets },
+        options: { ...options, plugins },
+    } as ChartConfiguration);
+    if (!canvas.offsetWidth && options?.animation === false) chart.resize(...PRINT_SIZE);
     return chart;
 }
 
-/** Takes over what an update may change; series that it lacks are hidden. */
-export function updateChart(chart: Chart, { data }: ChartConfiguration): void {
+/** A copy, as fine as paper and in the colours that are given for it: the chart on the screen may have the same record. */
+export function forPaper({ data, options, ...rest }: ChartConfiguration): ChartConfiguration {
+    const copy = structuredClone(data);
+    for (const series of copy.datasets)
+        Object.assign(
+            series,
+            recoloured(series, (_variable, given) => given),
+        );
+    return { ...rest, data: copy, options: { ...options, animation: false, devicePixelRatio: 2 } };
+}
+
+/** Takes over what an update may change, and the theme's colours; series that it lacks are hidden. */
+export function updateChart(chart: Chart, { data }: ChartConfiguration, mode?: 'none'): void {
     takeColours(chart.canvas);
     chart.data.labels = data.labels;
     chart.data.datasets.forEach((series, at) => {
         const next = data.datasets[at];
         chart.setDatasetVisibility(at, !!next);
-        if (!next) return;
-        series.data = next.data;
-        series.backgroundColor = next.backgroundColor;
-        series.borderColor = next.borderColor;
+        if (next) Object.assign(series, { data: next.data }, coloursOf(chart.canvas, next));
     });
-    chart.update();
+    chart.update(mode);
 }
 
-export function recolourChart(chart: Chart): void {
-    takeColours(chart.canvas);
-    chart.update('none');
+type Series = ChartConfiguration['data']['datasets'][number];
+
+function coloursOf(canvas: HTMLCanvasElement, series: Series): Partial<Series> {
+    const style = getComputedStyle(canvas);
+    return recoloured(series, variable => style.getPropertyValue(variable));
+}
+
+/** A series names its colours as style sheets do, "var(--zb-blue, #428cff)", which a canvas doesn't understand. */
+function recoloured(
+    { backgroundColor, borderColor }: Series,
+    choose: (variable: string, given: string) => string,
+): Partial<Series> {
+    const one = (colour: unknown) => {
+        const [, variable, given] = /^var\((--[\w-]+), (.+)\)$/.exec(String(colour)) ?? [];
+        return variable ? choose(variable, given) : colour;
+    };
+    const all = (colours: unknown) => (Array.isArray(colours) ? colours.map(one) : one(colours)) as string;
+    return { backgroundColor: all(backgroundColor), borderColor: all(borderColor) };
 }
 
 /** The platform knows one set of colours for all charts, and reads it while it draws. */

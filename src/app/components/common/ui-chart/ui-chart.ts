@@ -23,27 +23,55 @@ import { platformService } from '../../../modules/common/platform-service';
 
 type Platform = typeof import('./chart-platform');
 
-/** A copy, as fine as paper: the chart on the screen may be drawn from the same record. */
-function forPaper({ data, options, ...rest }: ChartConfiguration): ChartConfiguration {
-    return { ...rest, data: structuredClone(data), options: { ...options, animation: false, devicePixelRatio: 2 } };
-}
-
-/** One chart on the screen, or as a picture where it shall be printed: a canvas would arrive blank on paper. */
+/**
+ * One chart on the screen, with its figures as a table for those who can't see it; or as a picture where it shall be
+ * printed: a canvas would arrive blank on paper.
+ */
 @Component({
     selector: 'ui-chart',
     template: `
         @if (print && DataUrl) {
             <img data-id="chart-image" alt="" [src]="DataUrl" />
         }
-        <div [class.unseen]="print" [class.light]="print">
+        <div aria-hidden="true" [class.unseen]="print" [class.light]="print">
             <canvas #canvas [attr.data-id]="print ? 'chart-print' : 'chart-screen'"></canvas>
         </div>
+        @if (!print && _shown(); as shown) {
+            <section class="zb-spoken">
+                <table>
+                    <caption>
+                        {{
+                            name
+                        }}
+                    </caption>
+                    @if (shown.data.datasets.length > 1) {
+                        <tr>
+                            <td></td>
+                            @for (series of shown.data.datasets; track $index) {
+                                <th scope="col">{{ series.label }}</th>
+                            }
+                        </tr>
+                    }
+                    @for (row of rows(shown); track $index) {
+                        <tr>
+                            <th scope="row">{{ row.label }}</th>
+                            @for (value of row.values; track $index) {
+                                <td>{{ figure(value) }}</td>
+                            }
+                        </tr>
+                    }
+                </table>
+            </section>
+        }
     `,
     styleUrl: './ui-chart.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UiChart implements OnInit, OnChanges, OnDestroy {
     @Input() data: ChartConfiguration | null = null;
+    /** What the chart is about, and how its figures are written. */
+    @Input() name = '';
+    @Input() figure: (value: number) => string = String;
     @Input({ transform: booleanAttribute }) print = false;
     @Input() update: Observable<ChartConfiguration> | null = null;
 
@@ -51,6 +79,7 @@ export class UiChart implements OnInit, OnChanges, OnDestroy {
 
     @ViewChild('canvas', { static: true }) private readonly _canvas!: ElementRef<HTMLCanvasElement>;
     private readonly _picture = signal<string | null>(null);
+    protected readonly _shown = signal<ChartConfiguration | null>(null);
     private _platform: Platform | null = null;
     private _chart: Chart | null = null;
     /** What arrived before there was a chart to change. */
@@ -67,6 +96,12 @@ export class UiChart implements OnInit, OnChanges, OnDestroy {
 
     get DataUrl(): string | null {
         return this._picture();
+    }
+
+    /** Without the hours and days on which there was nothing. */
+    protected rows({ data: { labels = [], datasets } }: ChartConfiguration) {
+        const rows = labels.map((label, at) => ({ label, values: datasets.map(({ data }) => data[at] as number) }));
+        return rows.filter(({ values }) => values.some(Boolean));
     }
 
     ngOnInit(): void {
@@ -96,24 +131,30 @@ export class UiChart implements OnInit, OnChanges, OnDestroy {
         const waiting = this._waiting;
         this._waiting = null;
         this._try(platform => {
-            const drawn = this.print ? forPaper(configuration) : configuration;
-            this._chart = platform.drawChart(this._canvas.nativeElement, drawn);
-            if (waiting && waiting !== configuration) platform.updateChart(this._chart, waiting);
+            const drawn = this.print ? platform.forPaper(configuration) : configuration;
+            this._chart = platform.drawChart(this._canvas.nativeElement, drawn, this.figure);
+            this._shown.set(configuration);
         });
+        if (waiting && waiting !== configuration) this._update(waiting);
     }
 
     private _update(configuration: ChartConfiguration): void {
         const chart = this._chart;
-        if (chart) this._try(platform => platform.updateChart(chart, configuration));
-        else {
+        if (!chart) {
             this._waiting = configuration;
             this._draw();
+            return;
         }
+        this._try(platform => {
+            platform.updateChart(chart, this.print ? platform.forPaper(configuration) : configuration);
+            this._shown.set(configuration);
+        });
     }
 
     /** Paper keeps its colours. */
     private _recolour(): void {
-        if (this._chart && !this.print) this._platform?.recolourChart(this._chart);
+        const shown = this._shown();
+        if (this._chart && shown && !this.print) this._platform?.updateChart(this._chart, shown, 'none');
     }
 
     private _try(draw: (platform: Platform) => void): void {

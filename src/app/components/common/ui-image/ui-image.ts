@@ -34,6 +34,8 @@ import { decodePicture, readUpright } from './upright-picture';
 export class UiImage extends languageSupport implements ControlValueAccessor, OnChanges, OnInit {
     @Input({ transform: booleanAttribute }) readonly = true;
     @Input() src: string | null | undefined = null;
+    /** Stands there while there is no picture, and faintly for one that can't be had. */
+    @Input() spare: string | null = null;
     @Input() crheight: string | number = '0';
     @Input() crwidth: string | number = '0';
 

@@ -8,6 +8,7 @@ import { reportService } from '../../../modules/report-service';
 import { viewService } from '../../../modules/view-service';
 import type { CsvRows } from './csv-text';
 import { ReportLoader } from './report-loader';
+import { moneyText } from '../../common/money-texts';
 import { openTicket } from '../../login/modal/saved-modals';
 import { UiPrintHost } from './ui-print-host/ui-print-host';
 import type { UiSheet } from './ui-sheet/ui-sheet';
@@ -24,6 +25,7 @@ export abstract class ReportScreen<Data> extends languageSupport implements OnCh
     /** The details of a row are on their way. */
     private readonly _isFetching = signal(false);
     protected readonly _dialogs = new OneAtATime();
+    readonly money = (amount: number) => moneyText(amount) + this.tr('@currency');
     private readonly _printed = viewChild(UiPrintHost);
     private readonly _loader = new ReportLoader<Data>({
         choice: () => this._choice,

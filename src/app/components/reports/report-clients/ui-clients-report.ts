@@ -7,7 +7,6 @@ import { UiChart } from '../../common/ui-chart/ui-chart';
 import { rankingChart } from '../common/charts';
 import type { CsvRows } from '../common/csv-text';
 import { momentText } from '../../common/date-texts';
-import { moneyText } from '../../common/money-texts';
 import { ReportScreen } from '../common/report-screen';
 import { ticketColumns } from '../common/ticket-columns';
 import { UiPrintHost } from '../common/ui-print-host/ui-print-host';
@@ -38,8 +37,6 @@ export class UiClientsReport extends ReportScreen<readonly ClientReport[]> {
     private readonly _opened = new Set<string>();
     /** Complete tickets, by the state in which they were fetched. */
     private _complete = new Map<string, Ticket>();
-
-    protected readonly money = (amount: number) => moneyText(amount) + this.tr('@currency');
 
     get Top(): number {
         return Math.min(TOP, this.Clients.length);

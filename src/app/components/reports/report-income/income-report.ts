@@ -4,15 +4,16 @@ import type { languageService } from '../../../modules/common/language-service';
 import type { Place } from '../../../modules/model/place';
 import { toCents } from '../../../modules/model/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
-import { BLUE, chartOptions } from '../common/charts';
+import { BLUE, PALE, chartOptions, slicesOf } from '../common/charts';
 import type { IncomeGraph } from './income-graph';
 
+/** The theme's on the screen, the ones behind them on paper. */
 const COLOURS: Readonly<Record<string, string>> = {
-    PAYCASH: 'rgba(47, 223, 117, 0.8)',
-    PAYCARD: 'rgba(255, 213, 52, 0.8)',
-    PAYPAL: 'rgba(66, 140, 255, 0.8)',
-    PAYACCOUNT: 'rgba(112, 68, 255, 0.8)',
-    UNKNOWN: 'rgba(255, 73, 97, 0.8)',
+    PAYCASH: 'var(--zb-green, rgba(47, 223, 117, 0.8))',
+    PAYCARD: 'var(--zb-amber, rgba(255, 213, 52, 0.8))',
+    PAYPAL: 'var(--zb-blue, rgba(66, 140, 255, 0.8))',
+    PAYACCOUNT: 'var(--zb-edge, rgba(112, 68, 255, 0.8))',
+    UNKNOWN: 'var(--zb-red, rgba(255, 73, 97, 0.8))',
 };
 
 const METHODS = Object.keys(COLOURS);
@@ -50,15 +51,9 @@ export class IncomeReport {
         return this.PaymentChart?.data ?? null;
     }
 
-    /** The sums of the payment chart, in its order and colours. */
-    get Methods(): readonly { readonly label: string; readonly income: number; readonly colour: string }[] {
-        const { labels = [], datasets: [series] = [] } = this.PaymentData ?? {};
-        const colours = series?.backgroundColor as string[];
-        return labels.map((label, at) => ({
-            label: label as string,
-            income: series!.data[at] as number,
-            colour: colours[at],
-        }));
+    /** The sums of the payment chart. */
+    get Methods() {
+        return slicesOf(this.PaymentChart);
     }
 
     /** The newest first. */
@@ -104,19 +99,20 @@ export class IncomeReport {
     }
 
     private _incomesChart({ columns }: IncomeGraph): ChartConfiguration {
-        const series = (key: string, sum: 'paid' | 'open') => ({
+        const series = (key: string, sum: 'paid' | 'open', look: object) => ({
             label: this._lang.tr(key),
             data: columns.map(column => toCents(column[sum].income)),
-            ...BLUE,
+            ...look,
         });
-        const paid = series('@place_reports_income_paid_legend', 'paid');
-        const open = series('@place_reports_income_open_legend', 'open');
         return {
             type: 'bar',
             options: chartOptions({ stacked: true }),
             data: {
                 labels: columns.map(({ label }) => label),
-                datasets: [paid, { ...open, backgroundColor: 'rgba(66, 140, 255, 0.2)' }],
+                datasets: [
+                    series('@place_reports_income_paid_legend', 'paid', BLUE),
+                    series('@place_reports_income_open_legend', 'open', PALE),
+                ],
             },
         };
     }
@@ -140,8 +136,8 @@ export class IncomeReport {
             data: {
                 labels: columns.map(({ label }) => label),
                 datasets: [
-                    series('@place_reports_amount_paid_legend', 'paid', 'rgb(66, 140, 255)'),
-                    series('@place_reports_amount_open_legend', 'open', 'rgb(152, 154, 162)'),
+                    series('@place_reports_amount_paid_legend', 'paid', 'var(--zb-blue, rgb(66, 140, 255))'),
+                    series('@place_reports_amount_open_legend', 'open', 'var(--zb-edge, rgb(152, 154, 162))'),
                 ],
             },
         };
@@ -159,6 +155,8 @@ export class IncomeReport {
                         data: methods.map(([, income]) => toCents(income)),
                         backgroundColor: methods.map(([method]) => COLOURS[method] ?? COLOURS['UNKNOWN']),
                         borderAlign: 'inner',
+                        // A ring of one slice has no seam.
+                        borderWidth: methods.filter(([, income]) => income).length > 1 ? 2 : 0,
                     },
                 ],
             },

@@ -42,7 +42,6 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
     /** The days that are unfolded, by their start. */
     private readonly _opened = new Set<number>();
 
-    readonly money = (amount: number) => moneyText(amount) + this.tr('@currency');
     protected readonly auditId = ({ audit }: AuditRow) => audit.objid!;
 
     constructor() {

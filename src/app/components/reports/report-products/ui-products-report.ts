@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { moneyText } from '../../common/money-texts';
 import { ReportScreen } from '../common/report-screen';
 import { UiPrintHost } from '../common/ui-print-host/ui-print-host';
 import { UiRanking } from '../common/ui-ranking/ui-ranking';
@@ -22,13 +21,12 @@ export class UiProductsReport extends ReportScreen<ProductsGraph> {
     readonly Report = new ProductsReport(this._lang);
     protected readonly ColumnDefs = this._columns();
     protected readonly rowId = ({ name }: GraphProduct) => name;
-    protected readonly money = (amount: number) => moneyText(amount) + this.tr('@currency');
 
     OnProductSelected(product: GraphProduct): Promise<void> {
         const load = () => import('./modal-product/ui-product-modal').then(file => file.UiProductModal);
         return this._dialogs.Do(async () => {
             const request = await this._Fetched(this._reports.ProductObjects(product.objid));
-            if (request.length) await this._overlays.Ask(load, { product, request }, { cssClass: 'ticket-modal' });
+            if (request.length) await this._overlays.Ask(load, { product, request }, { cssClass: 'ticket-modal wide' });
         });
     }
 

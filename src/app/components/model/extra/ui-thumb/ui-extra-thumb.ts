@@ -17,7 +17,7 @@ import { UiImage } from '../../../common/ui-image/ui-image';
                 (click)="OnSelect()"
             >
                 <span class="picture">
-                    <ui-image data-id="extrathumb-image-photo" [src]="extra.avatar || 'assets/image/extra.png'" />
+                    <ui-image data-id="extrathumb-image-photo" [src]="extra.avatar" spare="assets/image/extra.png" />
                     @if (extra.Price; as price) {
                         <span class="price" data-id="extrathumb-price-info">
                             <span class="zb-amount"

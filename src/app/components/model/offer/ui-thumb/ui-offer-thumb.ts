@@ -14,7 +14,7 @@ import { UiImage } from '../../../common/ui-image/ui-image';
         @if (offer) {
             <button type="button" class="zb-product" [attr.data-id]="id" (click)="OnSelect()">
                 <span class="picture">
-                    <ui-image data-id="offerthumb-image" [src]="offer.avatar || 'assets/image/offer.png'" />
+                    <ui-image data-id="offerthumb-image" [src]="offer.avatar" spare="assets/image/offer.png" />
                     @if (!offer.IsComplete) {
                         <span class="price none" data-id="offerthumb-incomplete">
                             {{ tr('@place_offer_incomplete') }}

@@ -12,7 +12,8 @@ import { UiImage } from '../../../common/ui-image/ui-image';
         <ui-image
             class="photo"
             [attr.data-id]="id('image-photo')"
-            [src]="product.avatar || 'assets/image/product.png'"
+            [src]="product.avatar"
+            spare="assets/image/product.png"
         />
         <span class="what" [attr.data-id]="id('brief-info')">
             @if (product.isgroup) {

@@ -25,6 +25,7 @@ import type { ProductDraft } from './product-draft';
 import { UiAdder } from './ui-adder';
 
 const LONG_NAME = 24;
+const LONG_WORD = 10;
 
 /** How a product of the menu is wanted: its options, its price or weight where they vary, and notes. */
 @Component({
@@ -67,9 +68,13 @@ export class UiProductOptions extends languageSupport implements OnChanges {
         return !this.isGuest || this.draft.product.IsOnSale;
     }
 
-    /** Names that are long to read take a row each, and the short ones beside them too, so that all boxes stay in line. */
+    /**
+     * Names that are long to read, or that would break within a word, take a row each, and the short ones beside them too,
+     * so that all boxes stay in line.
+     */
     protected isLong(category: ProductCategory): boolean {
-        return this.draft.choice.OptionsOf(category).some(({ name }) => (name ?? '').length > LONG_NAME);
+        const names = this.draft.choice.OptionsOf(category).map(({ name }) => name ?? '');
+        return names.some(name => name.length > LONG_NAME || name.split(' ').some(word => word.length > LONG_WORD));
     }
 
     protected OnDescription(option: ProductOption): void {

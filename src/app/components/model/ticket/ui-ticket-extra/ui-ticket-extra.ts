@@ -15,7 +15,11 @@ import { UiImage } from '../../../common/ui-image/ui-image';
         @let amount = HasRefund ? extra.refund : extra.charge;
         <article class="zb-offer" [class.warning]="extra.extra?.status === 'DE'">
             <span class="photo">
-                <ui-image data-id="extraticket-image-photo" [src]="extra.extra?.avatar || 'assets/image/extra.png'" />
+                <ui-image
+                    data-id="extraticket-image-photo"
+                    [src]="extra.extra?.avatar"
+                    spare="assets/image/extra.png"
+                />
             </span>
             <h3 data-id="extraticket-brief-title">
                 1 x {{ tr('@place_extra_literal') }} <span>{{ name }}</span>

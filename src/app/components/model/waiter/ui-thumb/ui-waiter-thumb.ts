@@ -14,7 +14,7 @@ import { UiImage } from '../../../common/ui-image/ui-image';
         @if (waiter) {
             <button type="button" class="zb-product" (click)="OnSelect()">
                 <span class="picture">
-                    <ui-image data-id="waiterthumb-image-photo" [src]="waiter.avatar || 'assets/image/waiter.png'" />
+                    <ui-image data-id="waiterthumb-image-photo" [src]="waiter.avatar" spare="assets/image/waiter.png" />
                     @if (!waiter.IsActive) {
                         <span class="mark waiting" data-id="waiterthumb-active-info">
                             <ion-icon class="zb-icon" name="mail-unread-outline" aria-hidden="true" />

@@ -52,8 +52,16 @@ const paging = createPart({
     `,
 });
 
+/** The horizontal scroll bar of a long list stays in sight while the page around it scrolls. */
+const inSight = createPart({
+    css: `
+        .ag-root-wrapper, .ag-root-wrapper-body, .ag-root-wrapper .ag-root { overflow: clip; }
+        .ag-body-horizontal-scroll:not(.ag-scrollbar-invisible) { position: sticky; z-index: 1; bottom: 0; background: var(--zb-surface); }
+    `,
+});
+
 /** Colours are tokens, so the grid follows the theme by itself. */
-const theme = themeQuartz.withPart(paging).withParams({
+const theme = themeQuartz.withPart(paging).withPart(inSight).withParams({
     accentColor: 'var(--zb-blue)',
     autoHeightMinBodyHeight: 44,
     backgroundColor: 'var(--zb-surface)',
@@ -78,7 +86,7 @@ const theme = themeQuartz.withPart(paging).withParams({
 });
 
 /** Beside another column there is less room than there are words. */
-const NARROW = 800;
+const NARROW = 1060;
 const narrowTheme = theme.withParams({ cellHorizontalPadding: 7, fontSize: 'var(--zb-size-note)', iconSize: 14 });
 
 export interface GridOptions<Row> {

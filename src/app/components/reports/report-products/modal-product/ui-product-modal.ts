@@ -10,12 +10,26 @@ import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
 import { UiVisibleComponent } from '../../../common/ui-visible/ui-visible-component';
 import { timeText } from '../../../common/date-texts';
 import { moneyText } from '../../../common/money-texts';
+import { slicesOf } from '../../common/charts';
 import { UiPrintHost } from '../../common/ui-print-host/ui-print-host';
 import { UiProductPrint } from '../print-product/ui-product-print';
 import type { GraphProduct } from '../products-report';
 import { ProductReport, RequestedOptions } from './product-report';
 
 type ChartName = 'income' | 'amount' | 'option';
+
+interface ProductChart {
+    readonly name: ChartName;
+    readonly data: ChartConfiguration;
+    /** What its colours mean, where that stands beside it. */
+    readonly slices?: ReturnType<typeof slicesOf>;
+}
+
+/** A canvas cuts long names. */
+const withoutLegend = (chart: ChartConfiguration): ChartConfiguration => ({
+    ...chart,
+    options: { ...chart.options, plugins: { legend: { display: false } } },
+});
 
 const FIRST = 10;
 const STEP = 50;
@@ -42,6 +56,8 @@ export class UiProductModal extends DialogScreen implements OnInit {
     protected readonly _length = signal(FIRST);
     protected readonly timeText = timeText;
     protected readonly RequestedOptions = RequestedOptions;
+    protected readonly count = String;
+    protected readonly money = (amount: number) => moneyText(amount) + this.tr('@currency');
 
     ngOnInit(): void {
         this.Report = new ProductReport(this._lang, this.product, this._reports.Period!, this.request);
@@ -52,17 +68,15 @@ export class UiProductModal extends DialogScreen implements OnInit {
         return this.request.slice(0, this._length());
     }
 
-    get Charts(): readonly { readonly name: ChartName; readonly data: ChartConfiguration }[] {
+    get Charts(): readonly ProductChart[] {
         const { IncomeChart, AmountChart, OptionChart } = this.Report;
         return [
             { name: 'income', data: IncomeChart },
             { name: 'amount', data: AmountChart },
-            ...(OptionChart ? [{ name: 'option' as const, data: OptionChart }] : []),
+            ...(OptionChart
+                ? [{ name: 'option' as const, data: withoutLegend(OptionChart), slices: slicesOf(OptionChart) }]
+                : []),
         ];
-    }
-
-    RequestedCharge({ charge }: TicketProduct): string {
-        return moneyText(charge) + this.tr('@currency');
     }
 
     /** The end of the list has come into view. */

@@ -41,6 +41,7 @@ export class TabOrder extends languageSupport {
     /** A dialog of this tab is open. */
     protected readonly asking = signal(false);
     private readonly _data = inject(dataService);
+    private readonly _drafts = inject(areaDrafts);
     private _area: PlaceArea | null = null;
 
     constructor() {
@@ -54,7 +55,11 @@ export class TabOrder extends languageSupport {
             () => this._area,
             area => area.OnRefresh,
         );
-        this.Follow(inject(areaDrafts).OnChanged, () => this._dropUnsaved());
+        this.Follow(this._drafts.OnChanged, () => this._dropUnsaved());
+        this.FollowHeld(
+            () => this._drafts.Of(this._area),
+            draft => draft.OnChanged,
+        );
     }
 
     /** An area that was deleted counts as none. */
@@ -92,7 +97,8 @@ export class TabOrder extends languageSupport {
     protected get title(): string {
         const area = this.Area;
         if (!area) return this.tr('@place_tables_view_title', [this.count]);
-        return this.tr('@place_tables_area_title', [this.nameOf(area), area.tables.length]);
+        const { tables } = this._drafts.Of(area) ?? area;
+        return this.tr('@place_tables_area_title', [this.nameOf(area), tables.length]);
     }
 
     protected nameOf(area: PlaceArea): string {

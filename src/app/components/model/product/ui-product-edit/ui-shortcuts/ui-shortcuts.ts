@@ -29,7 +29,7 @@ import { UiImage } from '../../../../common/ui-image/ui-image';
                         [disabled]="!select.IsActive"
                         (click)="onSelect.emit(select)"
                     >
-                        <span class="photo"><ui-image [src]="select.avatar || 'assets/image/product.png'" /></span>
+                        <span class="photo"><ui-image [src]="select.avatar" spare="assets/image/product.png" /></span>
                         <span class="what">
                             <b>{{ select.name }}</b>
                             <small>{{ select.description || tr('@place_product_select_no_description') }}</small>
