@@ -48,6 +48,7 @@ export class overlayService {
     private readonly _injector = inject(Injector);
     private readonly _dialogs = inject(DIALOGS);
     private readonly _lang = inject(languageService);
+    private readonly _parts: Partial<Record<DialogName, Promise<Type<unknown>>>> = {};
     private _toolkit: EnvironmentInjector | null = null;
 
     async Toast(options: ToastOptions): Promise<Overlay> {
@@ -125,7 +126,11 @@ export class overlayService {
     private _load(name: DialogName): Promise<Type<unknown>> {
         const load = this._dialogs[name];
         if (!load) throw new Error(`No such dialog: ${name}`);
-        return insist(load);
+        // What is there opens at once: a button that rests meanwhile would lose the keyboard, and not get it back.
+        return (this._parts[name] ??= insist(load).catch(error => {
+            delete this._parts[name];
+            throw error;
+        }));
     }
 }
 
