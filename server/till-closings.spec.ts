@@ -64,6 +64,72 @@ it('tells the owner of what comes into a till that was counted, until they have 
     expect((await late()).closings).toEqual([]);
 });
 
+it('names what is taken off an order without a network, and counts what disappeared, not what was changed', async () => {
+    const [owner, waiter] = bar.tills;
+    const [cheap, , dear] = bar.products.map(
+        ({ objid }) => waiter.place.products.find(product => product.objid === objid) as Product,
+    );
+    await nextSecond();
+    await close(owner);
+    await nextSecond();
+    waiter.network.Cut();
+    const cart = waiter.place.CreateTicket(null);
+    cart.CartAdd(...[cheap, cheap, dear].map(product => cart.ToCart(product, [])));
+    const ticket = staff.placeOrder(cart);
+    await ticket.DoCommit(false);
+    const edit = async (change: (copy: Ticket) => void) => {
+        const copy = ticket.Copy();
+        waiter.place.AddCart(copy);
+        change(copy);
+        staff.placeOrder(copy);
+        await ticket.DoCommit(false);
+    };
+    const unit = (copy: Ticket, product: Product) =>
+        copy.products.find(item => item.product === product && item.status === 'AC')!;
+    await edit(copy => copy.CartSet(unit(copy, cheap), copy.ToCart(cheap, [], null, 'Sin hielo')));
+    await edit(copy => copy.CartSet(unit(copy, cheap), copy.ToCart(cheap, [], { fixedp: 0 })));
+    await edit(copy => copy.CartDel(unit(copy, dear)));
+    // A menu on the house is given away as well.
+    const free = waiter.place.CreateTicket(null);
+    free.isopen = true;
+    free.CartAdd(
+        ...bar.products
+            .slice(0, 2)
+            .map(({ objid }) => free.ToCart(waiter.data.storage.GetByRef('PRODUCT', objid) as Product, [])),
+    );
+    Object.assign(free.offers[0], { fixed: true, price: 0 });
+    free.DoUpdate();
+    const menu = staff.placeOrder(free);
+    staff.pay(menu, 'PAYCASH');
+    await menu.DoCommit(false);
+    staff.pay(ticket, 'PAYCASH');
+    await ticket.DoCommit(false);
+    waiter.network.Mend();
+    await until(() => expect(waiter.device.Run.sync.Changes).toHaveLength(0));
+
+    const place = owner.place.objid!;
+    const office = await follow(bar.server, 'owner@zentabo.example', { place });
+    const span = { ini: '2020-01-01 00:00:00', end: '2050-01-01 00:00:00' };
+    const { header, reglog } = await office.device.ask('place/ticketlog.php', { place, ...span });
+    const logged = (reglog as string[][]).map(row => ['price', 'removed'].map(name => row[header.indexOf(name)]));
+    expect(logged.slice(-2)).toEqual([
+        ['2.00', '1 For 9 9,00€'],
+        ['0.00', ''],
+    ]);
+
+    await nextSecond();
+    const closing = await close(owner);
+    await until(() => expect(closing.auditinfo?.IsLoaded).toBe(true));
+    expect(closing.auditinfo!.items).toEqual({
+        completed_amount: 4,
+        completed_income: 2,
+        cancelled_amount: 1,
+        cancelled_income: 9,
+        othehouse_amount: 3,
+        othehouse_income: 7.5,
+    });
+});
+
 it(`every payment stands in one closing, whoever sells and whoever is offline (seed ${SEED})`, async () => {
     const dice = new Dice(SEED);
     const [owner, waiter] = bar.tills;

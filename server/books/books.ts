@@ -7,12 +7,13 @@ import { Periods } from '../store/periods';
 import type { Row, Store } from '../store/store';
 import type { TableName } from '@wire/tables';
 import { actionOf } from './actions';
+import { takenOff } from './taken-off';
 import { totals } from './totals';
 
 export interface Changed {
     readonly table: TableName;
     readonly objid: string;
-    /** The row as it was before; none for a new one. */
+    /** The row as it was before, null for a new one; none where nobody has changed it. */
     readonly before?: Row | null;
 }
 
@@ -52,7 +53,8 @@ export class Books {
 
     private _keep(changed: readonly Changed[], session: string | null): void {
         const tickets = changed.map(({ table, objid }) => this._store.ticketOf(table, objid));
-        for (const id of new Set(tickets)) if (id) this._keepTicket(id, session);
+        const removed = takenOff(changed, this._store);
+        for (const id of new Set(tickets)) if (id) this._keepTicket(id, session, removed.get(id));
         // All parts of an order lie in the same periods.
         const parts = new Map(
             changed.map((change, at) => [change.table === 'TICKET' ? at : (tickets[at] ?? at), change]),
@@ -65,7 +67,8 @@ export class Books {
     /** Whoever has counted a till doesn't look at it again: the owner has to hear of what comes into it later. */
     private _noteLate(changed: readonly Changed[]): void {
         for (const { table, objid, before } of changed) {
-            const ticket = table === 'TICKET' ? this._store.get(table, objid) : null;
+            // Without a row before, it was only counted or reported anew.
+            const ticket = table === 'TICKET' && before !== undefined ? this._store.get(table, objid) : null;
             if (!ticket?.place || !ticket.paidon || ticket.paidon === before?.paidon || !Number(ticket.price)) continue;
             const venue = ticket.place as string;
             const [closing] = this.periods.closingsOver(venue, [ticket.paidon as string]);
@@ -102,18 +105,18 @@ export class Books {
     }
 
     /** Logs a ticket as it stands; `date` is given only for what happened earlier. */
-    log(ticket: Row, session: string | null, date = toServerTime(Date.now())): void {
+    log(ticket: Row, session: string | null, date = toServerTime(Date.now()), removed: string | null = null): void {
         const venue = ticket.place as string | null;
         if (!venue || ticket.status === 'PA') return;
         const before = this.activity.last(venue, stateOf(ticket));
-        const action = actionOf(before, ticket);
-        if (action) this.activity.add(venue, { ...stateOf(ticket), action, date, session, event: 'e0' });
+        const action = actionOf(before, ticket) ?? (removed && 'MODIFIED');
+        if (action) this.activity.add(venue, { ...stateOf(ticket), action, date, session, event: 'e0', removed });
     }
 
-    private _keepTicket(id: string, session: string | null): void {
+    private _keepTicket(id: string, session: string | null, removed?: string): void {
         const ticket = this._store.get('TICKET', id);
         if (!ticket?.place || ticket.status === 'PA') return;
-        this.log(ticket, session);
+        this.log(ticket, session, undefined, removed);
         this._mark(ticket);
     }
 

@@ -11,7 +11,8 @@ export function totals(
 ): Record<string, string | number> {
     const completed = tickets.filter(({ isCancelled }) => !isCancelled);
     const sold = lines.filter(({ isCancelled }) => !isCancelled);
-    const lost = lines.filter(({ isCancelled }) => isCancelled);
+    // One that another has replaced, with a note or at another price, has not disappeared.
+    const lost = lines.filter(({ isCancelled, price }) => isCancelled && price > 0);
     const gifts = sold.filter(({ isFixed }) => isFixed);
     const takenBy = (method: PaymentCode): string => {
         const paid = completed.filter(({ payment }) => payment && methodOf(payment) === method);

@@ -22,6 +22,7 @@ export const COLUMNS = [
     'error',
     'change',
     'drawer',
+    'removed',
 ] as const;
 
 /** One thing that happened: a ticket (e0), an opened drawer (e1), or a submission to SII (e2) or TicketBAI (e3). */

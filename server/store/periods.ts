@@ -46,6 +46,10 @@ const BAI = `(SELECT CASE WHEN @signed IS NOT NULL AND ${UNSIGNED} THEN 0
         WHEN count(*) THEN max(tckchg) IS max(CASE WHEN json ->> '$.valid' IS NOT NULL THEN tckchg END) END
     FROM TICKETBAI WHERE root = TICKET.objid)`;
 
+/** A unit of an offer or menu that is on the house as a whole. */
+const IS_FREE = `EXISTS (SELECT 1 FROM TICKETOFFER WHERE objid = TICKETPRODUCT.offer AND ticket = TICKET.objid
+    AND status = 'AC' AND json ->> '$.fixed' = '1' AND coalesce(CAST(json ->> '$.price' AS REAL), 0) = 0)`;
+
 /** The spans between till closings, and what they hold. */
 export class Periods {
     constructor(private readonly _store: Store) {}
@@ -93,13 +97,14 @@ export class Periods {
 
     linesOf(audit: Row): ClosedLine[] {
         const sql = `SELECT TICKET.status IN ('CC', 'DE') OR TICKETPRODUCT.status IN ('CC', 'DE'),
-                TICKETPRODUCT.json ->> '$.fixed', TICKETPRODUCT.json ->> '$.price', TICKETPRODUCT.json ->> '$.charge'
+                TICKETPRODUCT.json ->> '$.fixed' = '1' OR ${IS_FREE}, TICKETPRODUCT.json ->> '$.price',
+                TICKETPRODUCT.json ->> '$.charge'
             FROM TICKET CROSS JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid WHERE ${CLOSED}`;
-        type Found = [number, string, string | null, string | null];
+        type Found = [number, number | null, string | null, string | null];
         const found = this._store.sql(sql).raw().all(this._span(audit)) as Found[];
         return found.map(([isCancelled, fixed, price, charge]) => ({
             isCancelled: isCancelled === 1,
-            isFixed: fixed === '1',
+            isFixed: fixed === 1,
             price: Number(price),
             charge: Number(charge),
         }));

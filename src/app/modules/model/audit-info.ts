@@ -86,15 +86,17 @@ type Totals = typeof EMPTY;
 export const secondOf = (time: Date | null | undefined) => Math.floor((time?.getTime() ?? 0) / 1000);
 
 function addItems(totals: Totals, ticket: Ticket, cancelled: boolean): void {
-    for (const { status, price, charge, fixed } of ticket.products) {
+    for (const { status, price, charge, fixed, InOffer } of ticket.products) {
         if (cancelled || status === 'DE' || status === 'CC') {
+            // One that another has replaced, with a note or at another price, has not disappeared.
+            if (!price) continue;
             totals.items_cancelled_amount++;
-            totals.items_cancelled_income += price ?? 0;
+            totals.items_cancelled_income += price;
             continue;
         }
         totals.items_completed_amount++;
         totals.items_completed_income += charge ?? 0;
-        if (!fixed) continue;
+        if (!fixed && !InOffer?.OnTheHouse) continue;
         totals.items_onthehouse_amount++;
         totals.items_onthehouse_income += (price ?? 0) - (charge ?? 0);
     }

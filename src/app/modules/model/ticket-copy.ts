@@ -51,6 +51,9 @@ export function applyCopy(copy: Ticket): Ticket {
     ticket.CartAdd(...added);
     // What another device has been paid for meanwhile is to be given back.
     for (const item of removed) {
+        // One that was replaced on the copy says what was lost by that.
+        const gone = [...copy.Edits!.removed].find(({ CopyOf }) => CopyOf === item)!;
+        if (item.EndStatus === 'DE') item.price = gone.price;
         item.status = item.EndStatus;
         // Who prepared it would leave out the next one.
         if (!item.IsServed) item.ticket?.CartDel(item, false);

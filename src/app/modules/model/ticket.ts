@@ -182,6 +182,8 @@ export class Ticket extends TicketRecords {
 
     /** One unit in place of another, worked out once: an offer that held the old one takes the new one in. */
     CartSet(old: TicketProduct, item: TicketProduct | null): void {
+        // What disappears from the bill is only what the new one costs less.
+        if (item) old.price = Math.max(0, toCents((old.price ?? 0) - (item.price ?? 0)));
         this._Remove(old, true);
         if (item) this._Add(item);
         this.DoUpdate();

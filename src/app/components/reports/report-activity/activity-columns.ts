@@ -83,6 +83,7 @@ export function activityColumns(texts: Texts, place: Place, header: readonly str
         column('status', { text: ({ status }) => statusText(texts, textOf(status)) }),
         amount('price'),
         amount('refund'),
+        column('removed'),
         column('payment'),
         ...(place.AcceptPayPal ? [column('paypal', { isUnsearched: true })] : []),
         ...(place.AcceptAccount ? [column('account')] : []),
