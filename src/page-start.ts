@@ -102,8 +102,14 @@ async function start(): Promise<void> {
     await import(PAGE.main);
 }
 
+// Until the first screen stands, nothing is lost by a new page. Afterwards the application asks.
+addEventListener('zbo-outdated', () =>
+    setTimeout(() => {
+        if (navigator.onLine && !document.querySelector('router-outlet + *')) location.reload();
+    }, LONGEST_MS),
+);
 start().catch((error: unknown) => {
-    // What was there a moment ago can't be imported: it is remembered as missing. Nothing is lost by a new page yet.
-    if (/import/i.test(String(error))) setTimeout(() => location.reload(), LONGEST_MS);
+    // What was there a moment ago can't be imported: the browser remembers it as missing.
+    if (/import/i.test(String(error))) dispatchEvent(new Event('zbo-outdated'));
     throw error;
 });

@@ -4,7 +4,9 @@ import { SwUpdate } from '@angular/service-worker';
 import { Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AppComponent } from './app.component';
+import { alertService } from './modules/common/alert-service';
 import { httpService } from './modules/common/http-service';
+import { OUTDATED } from './modules/common/insist';
 import { languageService } from './modules/common/language-service';
 import { viewService } from './modules/view-service';
 
@@ -14,6 +16,7 @@ const params = new Subject<Record<string, string>>();
 const online = new Subject<boolean>();
 const view = { SwUpdate: false, OnViewChanged: new Subject(), OnKiosk: new Subject() };
 const check = vi.fn<() => Promise<boolean>>();
+const Ask = vi.fn(async () => false);
 const worker = { isEnabled: true, versionUpdates: new Subject(), checkForUpdate: check };
 
 beforeEach(async () => {
@@ -25,6 +28,7 @@ beforeEach(async () => {
         providers: [
             provideRouter([]),
             { provide: ActivatedRoute, useValue: { queryParams: params } },
+            { provide: alertService, useValue: { Ask } },
             { provide: httpService, useValue: { OnOnline: online } },
             { provide: viewService, useValue: view },
             { provide: SwUpdate, useValue: worker },
@@ -64,4 +68,17 @@ it('looks for a new version until it has found one, and never forgets it', async
     await vi.advanceTimersByTimeAsync(12 * HOURS);
     online.next(true);
     expect([view.SwUpdate, check.mock.calls.length]).toEqual([true, 4]);
+});
+
+it('asks once before a page that has become too old loads anew, and only where there is something to lose', () => {
+    const tell = () => window.dispatchEvent(new Event(OUTDATED));
+    tell();
+    expect(Ask).not.toHaveBeenCalled();
+    const screen = document.createElement('div');
+    screen.innerHTML = '<router-outlet></router-outlet><p>An order</p>';
+    document.body.append(screen);
+    tell();
+    tell();
+    screen.remove();
+    expect(Ask).toHaveBeenCalledOnce();
 });

@@ -101,7 +101,7 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
 
     /** A part of this page can't come any more. What stands on the page may be dear to the person all the same. */
     private async _askToReload(): Promise<void> {
-        if (this._hasAsked) return;
+        if (this._hasAsked || !document.querySelector('router-outlet + *')) return;
         this._hasAsked = true;
         const [title, message] = ['@page_outdated_title', '@page_outdated_message'];
         if (await this._alert.Ask(this.tr(title), this.tr(message))) location.reload();
