@@ -23,3 +23,22 @@ it('a guest is led into no group that holds nothing for guests', async () => {
     const shown = [...element.querySelectorAll('ui-product-thumbnail')].map(card => card.getAttribute('data-id'));
     expect(shown).toEqual(['order-product-tapas-thumbnail']);
 });
+
+it('the cart of a guest costs at once what the owner has just made of a dish', async () => {
+    const { data, place, order, sell } = openBar();
+    const dish = sell(8.5);
+    const row = { table: 'PRODUCT', place: '1', name: 'Croquetas', isgroup: '0', generic: '0' } as const;
+    data.Apply({ ...row, objid: dish.objid!, status: 'AC', price: '8.50' });
+    const ticket = order(dish);
+    const { element, settle } = await openScreen(UiOrder, { data, inputs: { place, table: ticket.qrcode, ticket } });
+    const total = () => element.querySelector('ui-cart-modify')!.textContent!.replace(/\s/g, '');
+    expect(total()).toContain('8,50€');
+    data.Apply(
+        { ...row, objid: dish.objid!, status: 'DE', price: '8.50' },
+        { ...row, objid: '900', status: 'AC', price: '9.50' },
+        { table: 'PLACE', objid: '1', status: 'AC', products: ['900'] },
+    );
+    await settle();
+    await settle();
+    expect([ticket.price, total().includes('9,50€'), total().includes('8,50€')]).toEqual([9.5, true, false]);
+});
