@@ -74,6 +74,56 @@ it('two devices that save one product at once leave one, with what each of them 
     }
 });
 
+it('what has run out stays so when owners save it who have not heard of that, also its options', async () => {
+    const [owner, kitchen] = tills;
+    const of = ({ place }: Till, name: string) =>
+        place.products.filter(product => product.IsValid && product.name === name) as Product[];
+    const chosen = owner.place.products.find(
+        ({ IsValid, isgroup, categories }) => IsValid && !isgroup && categories.some(({ options }) => options.length),
+    )!;
+    const [dish, side] = ['Gilda', chosen.name!];
+    for (const { network } of tills) network.Cut();
+    const optionOf = (product: Product) => product.categories.find(({ options }) => options.length)!.options[0];
+    of(kitchen, dish)[0].available = false;
+    optionOf(of(kitchen, side)[0]).available = false;
+    await Promise.all([of(kitchen, dish)[0].DoCommit(), optionOf(of(kitchen, side)[0]).DoCommit()]);
+    for (const name of [dish, side]) {
+        const [product] = of(owner, name);
+        const draft = Object.assign(draftOf(product), { price: 9 });
+        expect(await new ProductSaver(owner.data).SaveProduct(owner.place, product, draft)).toBe('saved');
+    }
+    for (const { network, device } of [kitchen, owner]) {
+        network.Mend();
+        await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    }
+    const state = (till: Till) => [
+        of(till, dish).map(({ price, status }) => [price, status]),
+        of(till, side).map(product => [product.price, optionOf(product).status]),
+    ];
+    for (const till of tills) await until(() => expect(state(till)).toEqual([[[9, 'UN']], [[9, 'UN']]]));
+
+    // Two owners who both take it for sold out save it at once.
+    for (const { network } of tills) network.Cut();
+    for (const [at, till] of tills.entries()) {
+        const [product] = of(till, dish);
+        const draft = Object.assign(draftOf(product), at ? { description: 'Picante' } : { price: 8 });
+        expect(await new ProductSaver(till.data).SaveProduct(till.place, product, draft)).toBe('saved');
+    }
+    for (const { network, device } of tills) {
+        network.Mend();
+        await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    }
+    const now = (till: Till) => of(till, dish).map(({ price, status, description }) => [price, status, description]);
+    for (const till of tills) await until(() => expect(now(till)).toEqual([[8, 'UN', 'Picante']]));
+
+    // Who has heard of it puts it on sale again.
+    const [product] = of(owner, dish);
+    product.available = true;
+    const draft = Object.assign(draftOf(product), { price: 7 });
+    expect(await new ProductSaver(owner.data).SaveProduct(owner.place, product, draft)).toBe('saved');
+    for (const till of tills) await until(() => expect(of(till, dish).map(({ status }) => status)).toEqual(['AC']));
+});
+
 it.each([
     ['offer', [0, 1]],
     ['product', [1, 0]],

@@ -1,4 +1,4 @@
-import type { Store } from './store';
+import type { Row, Store } from './store';
 
 const PARTS = ['TICKETPRODUCT', 'TICKETOFFER', 'TICKETEXTRA'].map(
     table => `SELECT stamp FROM ${table} WHERE root = @id`,
@@ -19,4 +19,9 @@ export function hasSold(store: Store, place: string, since: string): boolean {
     const sql = `SELECT 1 FROM TICKET INDEXED BY TICKET_venue_updated
         WHERE venue = ? AND updated >= ? AND status <> 'PA' LIMIT 1`;
     return store.sql(sql).get(Number(place), since) !== undefined;
+}
+
+/** Whether a row was changed after somebody had last heard of anything. */
+export function isUnheard(store: Store, { table, objid }: Row, heard: number): boolean {
+    return (store.sql(`SELECT stamp FROM "${table}" WHERE objid = ?`).pluck().get(Number(objid)) as number) > heard;
 }

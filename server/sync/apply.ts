@@ -84,7 +84,7 @@ export function applyChanges(
     services.store.write(() => {
         const changes = partPayments(sent, new Payments(sent, author, services.store, since), services.store);
         const payments = new Payments(changes, author, services.store, since);
-        const overtaken = new Overtaken(changes, services.store);
+        const overtaken = new Overtaken(changes, services.store, since);
         const work: Work = { ...services, caller: author, payments, overtaken, after: applied.after };
         const barred = new Set<string>();
         const refused: Change[] = [];

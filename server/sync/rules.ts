@@ -2,7 +2,7 @@ import type { TableName } from '@wire/tables';
 import type { Fields } from '../rights/writing';
 import type { Row } from '../store/store';
 import type { Work } from './apply';
-import { partOf, savedAnew } from './overtaken';
+import { partOf, productOptionRules, savedAnew } from './overtaken';
 import type { Change } from './records';
 import {
     cashRules,
@@ -49,6 +49,7 @@ const RULES: Partial<Record<TableName, Rules>> = {
     EXTRATABLE: partOf('EXTRATABLE', 'extra'),
     PRINTERPRODUCT: partOf('PRINTERPRODUCT', 'printer'),
     PRODUCT: productRules,
+    PRODUCTOPT: productOptionRules,
     RASPPI: serviceRules,
     QRCODE: tableRules,
     USER: userRules,
