@@ -130,6 +130,8 @@ export class Changeset {
      */
     _resolve_waitchanges(updates: readonly UpdateRow[]): UpdateRow[] {
         for (const { _uuid, objid } of updates) if (_uuid) this._uuids_done.set(_uuid, objid);
+        // Rows that came with a session answer no request: what is pending was not sent, and is put on top of them.
+        if (!this._sending) return [...updates];
         this._syncchanges = this._waitchanges;
         this._waitchanges = [];
         this._sending = false;

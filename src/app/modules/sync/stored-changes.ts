@@ -8,6 +8,9 @@ export interface ChangeOwner {
     readonly who: string | null;
 }
 
+/** Whoever scans a table's code again after this time is there for another meal. */
+const VISIT_S = 8 * 60 * 60;
+
 type StoredChange = ChangeRecord & { owner?: ChangeOwner; taken?: string };
 
 /** What somebody has left on this device, with the session in which they worked. */
@@ -51,7 +54,7 @@ export class StoredChanges {
         await this._load();
         if (owner.session !== this._owner.session) this._others.push(...this._signed(leave()));
         this._owner = owner;
-        const own = this._others.filter(change => this._isOwn(change));
+        const own = this._others.filter(change => this._isOwn(change) && !isOverdue(change));
         this._others = this._others.filter(change => !this._isOwn(change));
         take(own.map(({ owner: _, ...change }) => change));
     }
@@ -108,4 +111,9 @@ export class StoredChanges {
         if (!owner) return true;
         return owner.session === session || (who !== null && owner.who === who && owner.access === access);
     }
+}
+
+/** An order that a guest could not send on another day must not reach the kitchen today. */
+function isOverdue({ owner, made }: StoredChange): boolean {
+    return owner?.access === 'GUEST' && made !== undefined && made < Date.now() / 1000 - VISIT_S;
 }
