@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
@@ -61,5 +62,58 @@ it('nothing is left for Back to close once the menu has led out of the venue', a
     await venue.leave();
     await new VenueChooser(page).shown();
     await expect.poll(() => page.evaluate(() => history.state.layers ?? 0)).toBe(0);
+    await page.context().close();
+});
+
+/** A finger draws the page down, as somebody does who scrolls back up. */
+async function pull(page: Page): Promise<void> {
+    const session = await page.context().newCDPSession(page);
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+        session.send('Input.dispatchTouchEvent', { type, touchPoints });
+    await touch('touchStart', { x: 200, y: 250 });
+    for (let y = 260; y < 750; y += 10) {
+        await touch('touchMove', { x: 200, y });
+        await page.waitForTimeout(10);
+    }
+    await page.waitForTimeout(300);
+    await touch('touchEnd');
+    // A browser that loads anew takes a moment to begin with that.
+    await page.waitForTimeout(1_500);
+}
+
+it('an order that was not sent survives Back, a reload and a page that the phone ends', async () => {
+    const venue = await bar.enter(OWNER, PHONE);
+    const { page } = venue;
+    const table = new TablesTab(page).card(6);
+    const menu = new OrderMenu(page);
+    await table.click();
+    await (await menu.shown()).tap('cervezas', 'cana');
+    await page.goBack();
+    await (await menu.shown()).tap('agua_mineral');
+    await expect.poll(() => menu.order).toMatch(/^2\s/);
+    await page.evaluate(() => Object.assign(window, { isSame: true }));
+    await pull(page);
+    await page.goBack();
+    await table.waitFor();
+    await pull(page);
+    expect(await page.evaluate(() => 'isSame' in window)).toBe(true);
+
+    await page.goBack();
+    const stay = page.getByTestId('modal-alert-button-no');
+    await page.getByText('Hay pedidos sin enviar').waitFor();
+    await stay.click();
+    await stay.waitFor({ state: 'detached' });
+    const address = page.url();
+    await page.reload();
+    await venue.shown();
+    expect(page.url()).toBe(address);
+    await table.click();
+    await expect.poll(() => menu.order).toMatch(/^2\s/);
+
+    await page.goBack();
+    await table.waitFor();
+    await page.goBack();
+    await page.getByTestId('modal-alert-button-si').click();
+    await expect.poll(() => page.url()).toBe('about:blank');
     await page.context().close();
 });

@@ -186,3 +186,31 @@ it('a customer of home delivery registers, stays logged in, and leaves', async (
     await page.getByText('No tienes direcciones').waitFor();
     await page.context().close();
 });
+
+it('a guest whose session has ended gets another one, and finds the order that was begun in it after a reload', async () => {
+    const guest = await sitDown(tables.pop()!);
+    const { page } = guest;
+    let session = '';
+    let arrivals = 0;
+    page.on('request', request => {
+        const { pathname, searchParams } = new URL(request.url());
+        if (pathname.endsWith('synchronize.php')) session = searchParams.get('session')!;
+        if (pathname.endsWith('guest/access.php')) arrivals++;
+    });
+    await expect.poll(() => session).not.toBe('');
+    await page.request.get(`${demo.url}zbo-server/login/logout.php?session=${session}`);
+    await guest.tap('modal-alert-button-ok');
+    await expect.poll(() => arrivals).toBe(1);
+    await guest.shown();
+    await guest.choose('agua_mineral');
+    const begun = page.getByTestId('order-submit-ticket').locator('visible=true');
+    await begun.waitFor();
+    // The dialog's entry has been left by then.
+    await expect.poll(() => page.evaluate(() => history.state.layers)).toBe(1);
+    await page.reload();
+    await guest.shown();
+    expect(arrivals).toBe(1);
+    await guest.tap('guest-make-order');
+    await begun.waitFor();
+    await page.context().close();
+});

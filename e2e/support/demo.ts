@@ -10,7 +10,8 @@ export const WAITER = 'waiter@zentabo.example';
 /** A browser that finds elements by their `data-id`. */
 export function launchBrowser(): Promise<Browser> {
     selectors.setTestIdAttribute('data-id');
-    return chromium.launch({ executablePath: chromiumPath() });
+    // As phones do, it loads a page anew that is pulled down.
+    return chromium.launch({ executablePath: chromiumPath(), args: ['--pull-to-refresh=1'] });
 }
 
 /** The demo venue on a server of its own, and a browser to visit it with; `build` is a folder of `dist`. */

@@ -6,6 +6,7 @@ import { AskWaiter } from './model/ask-waiter';
 import { Product } from './model/product';
 import type { Place } from './model/place';
 import type { QrCode } from './model/qr-code';
+import type { Ticket } from './model/ticket';
 import { placeOrder } from './model/ticket-actions';
 import { storeService } from './store-service';
 import { RowServer } from './sync/testing/row-server';
@@ -177,15 +178,15 @@ describe('a login', () => {
     });
 
     describe('of a guest whose page has asked for a session while it loaded', () => {
-        async function arrive(asked: Partial<EarlyAccess> = {}) {
+        async function arrive(asked: Partial<EarlyAccess> = {}, session = 's2') {
             start('GUEST');
-            server.Put('SESSION', '9', { id: 's2', status: 'AC', user: null, qrcode: '4' });
+            server.Put('SESSION', session.replace('s', '9'), { id: session, status: 'AC', user: null, qrcode: '4' });
             const all = await server.Transport(`http://localhost/zbo-server/${SYNC}?timestamp=0`, { body: '[]' });
             const load = { ...(await all.json()), expired: false };
-            const answer = Promise.resolve({ errorcode: 0, session: 's2', first: { SESSION: load, QRCODE: load } });
+            const answer = Promise.resolve({ errorcode: 0, session, first: { SESSION: load, QRCODE: load } });
             const own = await device.Run.sync.GetDeviceId();
             globalThis.zboEarlyAccess = { device: own, table: '4', auth: 'key', answer, ...asked };
-            server.answers.set('guest/access.php', () => ({ errorcode: 0, session: 's2' }));
+            server.answers.set('guest/access.php', () => ({ errorcode: 0, session }));
             server.calls.length = 0;
             expect(await data.DoAccess('4', 'key')).toBe(true);
             await until(() => expect(data.place?.name).toBe('La Esquina'));
@@ -199,6 +200,27 @@ describe('a login', () => {
             await until(() => expect(data.place?.name).toBe('La Plaza'));
             const asked = server.CallsTo(SYNC).map(({ query }) => query.get('timestamp'));
             expect(asked).not.toContain('0');
+        });
+
+        it.each([
+            [1, 'goes out', 1],
+            [9, 'stays out', 0],
+        ])('what they could not send %i hours before %s', async (hours, _what, calls) => {
+            await arrive();
+            await loaded();
+            online = false;
+            await Object.assign(new AskWaiter(null, data), { qrcode: data.qrcode, status: 'AC' }).DoCommit();
+            data.ngOnDestroy();
+            device.Crash();
+            for (const [key, text] of device.disk.values) {
+                const earlier = (_: string, made: string) => `"made":${Number(made) - hours * 3600}`;
+                device.disk.values.set(key, text.replace(/"made":(\d+)/g, earlier));
+            }
+            online = true;
+            await arrive({}, 's3');
+            await loaded();
+            await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+            expect(rows('ASKWAITER')).toHaveLength(calls);
         });
 
         it.each([
@@ -256,6 +278,57 @@ describe('a logout', () => {
         device.Run.sync.OnReleased.subscribe(() => (released = true));
         return { released: () => released };
     }
+});
+
+describe('an order that was not sent', () => {
+    const HOUR = 3600_000;
+    const inCarts = () => data.place!.cart.flatMap(({ products }) => products.map(({ product }) => product?.name));
+    const stored = () => [...device.disk.values].find(([key]) => key === 'zbo-stored-carts')?.[1] ?? '';
+
+    async function order(): Promise<Ticket> {
+        const place = await enter();
+        const cart = place.CreateTicket(get<QrCode>('QRCODE', '4'));
+        cart.CartAdd(cart.ToCart(place.products[0], []));
+        await until(() => expect(stored()).toContain(cart._uuid));
+        return cart;
+    }
+
+    it('is in the cart again after a crash, for who composed it and for eight hours', async () => {
+        await order();
+        restart();
+        await enter();
+        await until(() => expect(inCarts()).toEqual(['Caña']));
+        expect(data.place!.cart[0].qrcode?.objid).toBe('4');
+
+        restart();
+        server.Put('SESSION', '3', { user: '77' });
+        server.Put('USER', '77', { firstname: 'Iker', places: ['1'] });
+        await enter();
+        await until(() => expect(stored()).toContain('USER@7'));
+        expect(inCarts()).toEqual([]);
+
+        restart();
+        server.Put('SESSION', '3', { user: '7' });
+        device.disk.values.set('zbo-stored-carts', stored().replace(/"at":\d+/, `"at":${Date.now() - 9 * HOUR}`));
+        await enter();
+        await until(() => expect(stored()).toBe('[]'));
+        expect(inCarts()).toEqual([]);
+    });
+
+    it('is not there a second time once it has been sent', async () => {
+        const cart = await order();
+        const before = stored();
+        online = false;
+        expect(await placeOrder(cart).DoCommit()).toBe(true);
+        // The page ended before the cart was written.
+        device.disk.values.set('zbo-stored-carts', before);
+        online = true;
+        restart();
+        await enter();
+        await until(() => expect(stored()).toBe('[]'));
+        expect(inCarts()).toEqual([]);
+        await until(() => expect(rows('TICKET')).toHaveLength(1));
+    });
 });
 
 describe('a commit', () => {

@@ -9,6 +9,7 @@ import { platformService } from './common/platform-service';
 import type { Catalog } from './data/catalog';
 import { Commits, Transaction } from './data/commits';
 import { readPicture } from './data/files';
+import { KeptCarts } from './data/kept-carts';
 import { Login } from './data/login';
 import { FiscalChange, Numbering, UncreatedTicket } from './data/numbering';
 import { ServiceRequests } from './data/service-requests';
@@ -62,6 +63,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
     private readonly _requests = inject(ServiceRequests);
     private readonly _login = new Login(this, this._requests);
     private readonly _numbering = new Numbering(this, this._requests);
+    private readonly _carts = new KeptCarts(this);
     readonly documents: DocumentChain = new DocumentChain(this);
     private readonly _subscriptions: Subscription[];
 
@@ -106,6 +108,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
     }
 
     Stop(): Promise<void> {
+        this._carts.Leave();
         return this._control.Stop();
     }
 
@@ -114,6 +117,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
     }
 
     SetPlace(place: Place | null): Promise<void> {
+        if (place !== this.place) this._carts.Leave();
         return this._control.SetPlace(place);
     }
 
@@ -422,6 +426,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
     ngOnDestroy(): void {
         for (const subscription of this._subscriptions) subscription.unsubscribe();
         this._control.OnDestroy();
+        this._carts.OnDestroy();
     }
 
     // Rows

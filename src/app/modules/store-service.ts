@@ -3,6 +3,7 @@ import type { InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { fromServerTime } from '@wire/time';
 import { BehaviorSubject, Subject } from 'rxjs';
+import type { KeptCart } from './model/kept-cart';
 import type { SlipBlock, SlipHead } from './model/order-slip';
 import type { Printer } from './model/printed-page';
 import type { LastInvoice } from './model/surroundings';
@@ -44,6 +45,13 @@ export interface StoredSlip {
     readonly block: SlipBlock;
 }
 
+/** An order that was not sent yet, with the venue and with whose it is. */
+export interface StoredCart extends KeptCart {
+    readonly place: string;
+    readonly who: string;
+    readonly at: number;
+}
+
 const NO_TOKEN: TokenRecord = { session: '', placeid: null, orderid: null };
 
 interface VersionRecord {
@@ -65,6 +73,7 @@ const LOGIN = 'zbo-stored-logindata';
 const LOGOUT = 'zbo-stored-logout';
 const CHANGES = 'zbo-stored-syncdata';
 const SLIPS = 'zbo-stored-orderslips';
+const CARTS = 'zbo-stored-carts';
 const CAMPAIGN = 'zbo-logger-campaignkey';
 const SERVED = 'zbo-stored-ticketserved_';
 const VERSION = 'zbo-stored-ddbb_version';
@@ -91,6 +100,7 @@ export class storeService {
     private readonly _changes = new PageList<ChangeRecord>(this._values, inject(openPages), CHANGES);
     private readonly _slips = new PageList<StoredSlip>(this._values, inject(openPages), SLIPS);
     private _staged: readonly StoredSlip[] | null = null;
+    private readonly _carts = new PageList<StoredCart>(this._values, inject(openPages), CARTS);
     private readonly _caches = new Map<string, RowCache>();
     private readonly _counters = new Map<string, ServedCounters>();
     private readonly _logs = new Map<string, ActionsLog>();
@@ -174,6 +184,15 @@ export class storeService {
     /** The same list as for `SetSlips`, stored in one step with the changes that it came of. */
     StageSlips(slips: readonly StoredSlip[]): void {
         this._staged = slips;
+    }
+
+    /** The orders that were not sent yet. */
+    SetCarts(carts: readonly StoredCart[]): Promise<boolean> {
+        return this._carts.Set(carts);
+    }
+
+    async GetCarts(): Promise<readonly StoredCart[]> {
+        return (await this._carts.Get()) ?? [];
     }
 
     /** The order slips that no printer has taken yet. */

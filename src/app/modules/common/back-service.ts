@@ -41,6 +41,16 @@ export class backService implements OnDestroy {
     /** Something has opened over the page. `close` is called when Back is pressed; the result says that it has closed. */
     Open(close: () => unknown): () => void {
         this._layers.push(close);
+        return this._opened(close);
+    }
+
+    /** The same for what Back comes to last, whatever is open already. */
+    OpenBelow(close: () => unknown): () => void {
+        this._layers.unshift(close);
+        return this._opened(close);
+    }
+
+    private _opened(close: () => unknown): () => void {
         this._settle();
         return () => {
             const at = this._layers.indexOf(close);
@@ -48,6 +58,12 @@ export class backService implements OnDestroy {
             this._layers.splice(at, 1);
             this._settleSoon();
         };
+    }
+
+    /** Leaves the page, with all that is open on it. Where nothing was before, the next Back ends the application. */
+    Leave(): void {
+        clearTimeout(this._timer);
+        history.go(-this._entries - 1);
     }
 
     ngOnDestroy(): void {

@@ -21,6 +21,8 @@ const SEARCH_THRESHOLD = 30;
 export class Place extends PlaceSettings {
     /** A ticket is about to leave the cart. */
     readonly OnCart = new Subject<void>();
+    /** Something has come into the cart, has changed in it or has left it. */
+    readonly OnCartChange = new Subject<void>();
     readonly OnCommit = new Subject<void>();
     /** One of its tickets is to be printed, opens the drawer, or was committed. */
     readonly OnTicket = new Subject<TicketEvent>();
@@ -82,12 +84,14 @@ export class Place extends PlaceSettings {
     AddCart(ticket: Ticket): void {
         this.AddChild('cart', ticket);
         if (ticket.IsValid && !ticket.CopyOf) this.DelTicket(ticket);
+        this.OnCartChange.next();
     }
 
     DelCart(ticket: Ticket): void {
         this.OnCart.next();
         this.DelChild('cart', ticket);
         if (ticket.IsValid && !ticket.CopyOf) this.AddTicket(ticket);
+        this.OnCartChange.next();
     }
 
     override AddTicket(ticket: Ticket): void {

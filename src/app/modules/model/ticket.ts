@@ -199,6 +199,7 @@ export class Ticket extends TicketRecords {
         const change = { operation, product };
         (this._edits ??= new TicketEdits()).Add(change);
         this.OnModify.next(change);
+        this.place?.OnCartChange.next();
     }
 
     /** What was changed here since somebody last took it; null when nothing was. */

@@ -148,7 +148,7 @@ export class GuestScreen extends languageSupport {
 
     /** Something was chosen and not sent, or not paid yet. */
     get HasBegun(): boolean {
-        return this.PendingTicket !== null || !!this.ticket?.Length;
+        return this.PendingTicket !== null || this.place!.cart.some(({ Length }) => Length > 0);
     }
 
     get CanPayBill(): boolean {

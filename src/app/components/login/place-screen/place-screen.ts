@@ -37,6 +37,7 @@ import { PanelState } from './panel-state';
 import type { PanelName } from './panels';
 import { UiPanel } from './ui-panel/ui-panel';
 import { undecidedOrders } from './undecided-orders';
+import { UnsentOrders } from './unsent-orders';
 
 const RENDERED_MS = 1_000;
 /** The order screens are made before the first order, but not while somebody already taps on the tables. */
@@ -84,6 +85,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     protected readonly panels = new PanelState();
     private readonly _layers = new PanelLayers(inject(backService), () => this._onBack());
+    private readonly _unsent = new UnsentOrders(inject(backService), this._alert, this);
     protected readonly editor = { load: loadUserEdit, outputs: { onClose: () => this.CloseUser() } };
     protected readonly _edituser = signal(false);
     protected readonly _late = signal(false);
@@ -105,6 +107,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         if (place) {
             const leaveDeleted = deletedVenue();
             this.Follow(place.OnRefresh.pipe(startWith(null)), () => void leaveDeleted(place));
+            this.Follow(place.OnCartChange, () => this._unsent.Check(place));
             this.Follow(place.OnPaidTwice, news => this._tellPaidTwice(news));
             this.Follow(place.OnBackTwice, news => this._tellBackTwice(news));
             this.Follow(place.OnTargetRefresh('TILL'), () => void this._tellLate(place, user));
@@ -124,6 +127,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     ngOnDestroy(): void {
         this._gate.OnDestroy();
         this._layers.Show(0);
+        this._unsent.End();
         console.log('[INITIALIZING] Place has been released');
     }
 
@@ -196,6 +200,9 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         this.Later(0, () => this.SetVisible('ui-tab-tickets'));
         // Every order needs it, and the device may be without a network by then.
         void insist(loadCashDialog);
+        // Somebody was changing an order when the page ended.
+        const ticket = this.place?.cart.find(({ CopyOf }) => CopyOf);
+        if (ticket && !this.panels.Depth) void this.OnPanel({ main: 'cart', scnd: null, args: { ticket } });
         this.Later(CART_MS, () => this.SetVisible('_cart_visible'));
     }
 
