@@ -90,8 +90,9 @@ export class Periods {
 
     /** Tickets of earlier closings that SII knows otherwise: somebody wrote an invoice, or gave something back, since then. */
     changedSince(audit: Row): string[] {
+        // By the time of payment, the search would go through all years.
         const sql = `SELECT CAST(objid AS TEXT) FROM TICKET
-            WHERE venue = @place AND updated >= @since AND paidon < @since AND ${SII} = 0 ORDER BY objid`;
+            WHERE venue = @place AND updated >= @since AND +paidon < @since AND ${SII} = 0 ORDER BY objid`;
         return this._store.sql(sql).pluck().all(this._span(audit)) as string[];
     }
 
