@@ -2,6 +2,7 @@ import { toCents } from '../../../modules/model/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import type { PeriodRecord } from '../../../modules/report-service';
 import { TimeSlice } from '../../../modules/store/time-slice';
+import { commonRate } from '../common/tax-rate';
 import { StepColumn, columnAt, columnsBetween } from '../common/step-columns';
 
 export interface IncomeColumn extends StepColumn {
@@ -29,18 +30,19 @@ export interface IncomeGraph {
     readonly tckavg: number;
     readonly base: number;
     readonly taxes: number;
-    /** The venue's own; each ticket was taxed at the rate that it names. */
-    readonly taxrate: number;
+    /** That of all tickets; null where they differ. */
+    readonly taxrate: number | null;
 }
 
 /** Adds up the tickets of a period. A year of them takes a while, in which the page stays free. */
 export async function incomeGraph(
     { ini, end, steps }: PeriodRecord,
     tickets: readonly Ticket[],
-    taxrate: number,
+    ownRate: number,
 ): Promise<IncomeGraph> {
     const columns = columnsBetween(steps).map(emptyColumn);
     const slice = new TimeSlice();
+    const rates = new Set<number>();
     let [amount, income, base] = [0, 0, 0];
     for (const ticket of tickets) {
         const column = columns[columnAt(columns, ticket.created)];
@@ -49,6 +51,7 @@ export async function incomeGraph(
         const price = ticket.price ?? 0;
         count(column, ticket, price);
         amount++;
+        rates.add(ticket.taxrate);
         income = toCents(income + price);
         base = toCents(base + price / (1 + ticket.taxrate / 100));
         if (amount % STRIDE === 0) await slice.Rest();
@@ -59,7 +62,9 @@ export async function incomeGraph(
         await slice.Rest();
     }
     const tckavg = amount ? toCents(income / amount) : 0;
-    return { ini, end, columns, tickets: newest, amount, income, tckavg, base, taxes: toCents(income - base), taxrate };
+    const taxes = toCents(income - base);
+    const taxrate = commonRate(rates, ownRate);
+    return { ini, end, columns, tickets: newest, amount, income, tckavg, base, taxes, taxrate };
 }
 
 /** Looking at the clock for each ticket would take longer than to count it. */

@@ -30,7 +30,7 @@ export interface BriefTicket {
     readonly topay: number;
     readonly income: number;
     readonly base: number;
-    readonly rate: number;
+    readonly rate: number | null;
     readonly taxes: number;
 }
 

@@ -20,13 +20,25 @@ async function report(period = {}) {
 it('counts the night with its evening, and each ticket at its own tax rate', async () => {
     const { part, screen } = await report({ time: '06:00' });
     const brief = words(part('reportincome-brief-info'));
-    for (const figure of ['pedidos5', '192,50€', 'por ticket: 38,50€', 'Neto165,00€', '(10%) 27,50€'])
+    for (const figure of ['pedidos5', '192,50€', 'por ticket: 38,50€', 'Neto165,00€', 'Impuestos 27,50€'])
         expect(brief).toContain(figure);
     expect(words(part('reportincome-payment-label'))).toBe('29,70€Efectivo 154,00€Tarjeta 8,80€Paypal');
     const [paid, open] = screen.Report.IncomesChart!.data.datasets.map(({ data }) => data as number[]);
     // Between 13:00 and 14:00, 21:00, 22:00 and after midnight.
     expect([paid[7], paid[15], paid[16], paid[18]]).toEqual([145.2, 33, 8.8, 5.5]);
     expect(open.every(income => income === 0)).toBe(true);
+});
+
+it('names the rate that the orders had, whatever the venue has now', async () => {
+    const { data, place, tickets } = madeUpDays();
+    const { provider } = daysService(tickets.filter(({ taxrate }) => taxrate === 21));
+    const { part, settle } = await openScreen(UiIncomeReport, {
+        data,
+        inputs: { place, active: true },
+        providers: [provider],
+    });
+    await settle();
+    expect([place.TaxRate, words(part('reportincome-brief-info'))]).toEqual([10, expect.stringContaining('IVA (21%)')]);
 });
 
 it('tells what is not paid yet from what is, and counts cancelled tickets among the others', async () => {
@@ -84,7 +96,7 @@ it('sums up in short what the screen shows, and prints it here where the venue h
     const text = words(part('modalbrief-print-brief'));
     for (const line of ['Metálico29.70€', 'Tarjeta154.00€', 'PayPal8.80€', 'Por pagar0.00€'])
         expect(text).toContain(line);
-    for (const line of ['Total ingresos192.50€', 'Base165.00€', 'IVA (10%)27.50€']) expect(text).toContain(line);
+    for (const line of ['Total ingresos192.50€', 'Base165.00€', 'Impuestos27.50€']) expect(text).toContain(line);
     await tap('modalbrief-print-button');
     const [[venue, printer, page]] = vi.mocked(TestBed.inject(printService).PrintAudit).mock.calls;
     expect([venue, printer, words(page)]).toEqual([place, null, text]);

@@ -4,6 +4,7 @@ import { UiChart } from '../../common/ui-chart/ui-chart';
 import { timeText } from '../../common/date-texts';
 import { moneyText } from '../../common/money-texts';
 import { ReportScreen } from '../common/report-screen';
+import { taxText } from '../common/tax-rate';
 import { ticketColumns } from '../common/ticket-columns';
 import { methodText, originText, statusText } from '../common/ticket-texts';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
@@ -27,6 +28,7 @@ import { UiIncomePrint } from './print-report/ui-income-print';
 export class UiIncomeReport extends ReportScreen<IncomeGraph> {
     protected readonly ColumnDefs = this._columns();
     protected readonly timeText = timeText;
+    protected readonly taxText = taxText;
     protected readonly moneyText = moneyText;
     private _report: IncomeReport | null = null;
 

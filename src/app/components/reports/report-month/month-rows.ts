@@ -1,4 +1,5 @@
 import type { CsvRows } from '../common/csv-text';
+import { taxText } from '../common/tax-rate';
 import { sheetTexts } from '../common/ui-sheet/sheet-column';
 import type { UiOneDayReport } from './one-day-report';
 import type { UiMonthlyReport } from './ui-monthly-report';
@@ -24,7 +25,7 @@ function dayRows(month: UiMonthlyReport, { Title, Audits, Orders, Brief }: UiOne
     const sums = [
         [tr('@place_reports_income_field_total'), Brief.total],
         [tr('@place_reports_income_field_base'), Brief.base],
-        [month.tr('@place_reports_income_field_taxes', [Brief.rate]), Brief.taxes],
+        [taxText(month, '@place_reports_income_field_taxes', Brief.rate), Brief.taxes],
         [tr('@place_reports_income_field_avrge'), Brief.avrge],
     ] as const;
     return [

@@ -6,6 +6,7 @@ import { sumCents, toCents } from '../../../modules/model/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import { closingReport } from '../../../modules/model/till';
 import { GREY, barChart } from '../common/charts';
+import { commonRate } from '../common/tax-rate';
 import { monthIndex, two, weekdayIndex } from '../../common/date-texts';
 import { daysLater } from '../report-period/periods';
 
@@ -36,8 +37,8 @@ export interface DayBrief {
     readonly avrge: number;
     readonly base: number;
     readonly taxes: number;
-    /** The venue's own; each ticket was taxed at the rate that it names. */
-    readonly rate: number;
+    /** That of all its orders; null where they differ. */
+    readonly rate: number | null;
 }
 
 const HOURS = 24;
@@ -94,7 +95,8 @@ export class UiOneDayReport {
         const base = sumCents(Orders, ({ SplitPrice }) => SplitPrice.base.Val);
         const avrge = Orders.length ? toCents(total / Orders.length) : 0;
         const taxes = toCents(total - base);
-        return { audits: Audits.length, orders: Orders.length, total, avrge, base, taxes, rate: this._place.TaxRate };
+        const rate = commonRate(new Set(Orders.map(({ taxrate }) => taxrate)), this._place.TaxRate);
+        return { audits: Audits.length, orders: Orders.length, total, avrge, base, taxes, rate };
     }
 
     private _hourlyChart(): ChartConfiguration {

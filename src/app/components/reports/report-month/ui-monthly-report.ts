@@ -109,7 +109,9 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
             figures: [
                 this.tr('@place_reports_monthly_day_income', [moneyText(total), moneyText(avrge), currency]),
                 this.tr('@place_reports_monthly_day_base', [moneyText(base), currency]),
-                this.tr('@place_reports_monthly_day_taxes', [moneyText(taxes), rate, currency]),
+                rate === null
+                    ? `${this.tr('@place_reports_monthly_field_taxes')}: ${moneyText(taxes)}${currency}`
+                    : this.tr('@place_reports_monthly_day_taxes', [moneyText(taxes), rate, currency]),
             ],
         };
     }

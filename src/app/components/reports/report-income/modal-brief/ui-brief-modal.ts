@@ -7,6 +7,7 @@ import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
 import { timeText } from '../../../common/date-texts';
 import { briefMoney } from '../../../common/money-texts';
 import { PrintedHouse } from '../../../model/place/printed-house';
+import { taxText } from '../../common/tax-rate';
 import type { BriefTicket } from '../income-report';
 
 /** The takings of a period as they will stand on a receipt. */
@@ -23,6 +24,7 @@ export class UiBriefModal extends DialogScreen {
     private readonly _printService = inject(printService);
     private readonly _printable = viewChild.required<ElementRef<HTMLElement>>('printable');
     protected readonly timeText = timeText;
+    protected readonly taxText = taxText;
 
     /** By method; one that the venue does not take shows only when something was paid by it. */
     get Takings(): readonly { readonly name: string; readonly amount: number }[] {

@@ -4,6 +4,7 @@ import type { Ticket } from '../../../../modules/model/ticket';
 import { UiChart } from '../../../common/ui-chart/ui-chart';
 import { timeText } from '../../../common/date-texts';
 import { printedMoney } from '../../../common/money-texts';
+import { taxText } from '../../common/tax-rate';
 import { originText, statusText } from '../../common/ticket-texts';
 import { PrintRow } from '../../common/ui-print-host/print-row';
 import type { IncomeReport } from '../income-report';
@@ -21,6 +22,7 @@ export class UiIncomePrint extends languageSupport {
     @Input({ required: true }) report!: IncomeReport;
 
     protected readonly timeText = timeText;
+    protected readonly taxText = taxText;
 
     get TicketList(): readonly Ticket[] {
         return this.report.TicketList;
