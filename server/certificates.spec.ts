@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { Address } from '../src/app/modules/model/address';
@@ -57,7 +57,7 @@ async function upload(...pem: string[]): Promise<void> {
     await until(() => expect(owner.place.PemCert!.url).not.toBe(url));
 }
 
-async function sell({ place }: Till): Promise<Ticket> {
+async function sell({ place }: Till, payment: 'PAYCASH' | null = 'PAYCASH'): Promise<Ticket> {
     const ticket = place.CreateTicket(null);
     ticket.isopen = true;
     ticket.CartAdd(
@@ -68,7 +68,7 @@ async function sell({ place }: Till): Promise<Ticket> {
     );
     ticket.status = 'AC';
     place.DelCart(ticket);
-    ticket.payment = 'PAYCASH';
+    if (payment) ticket.payment = payment;
     expect(await ticket.DoCommit(true)).toBe(true);
     await until(() => expect(ticket.change!.objid).toBeTruthy());
     return ticket;
@@ -142,6 +142,25 @@ it('what a device has left unsigned is signed by the server a day later, in a ch
     expect(second).toContain(`<NumFacturaAnterior>${sold[0].invoice}<`);
     const { ticket } = await office.device.ask('device/prvticket.php', { place: owner.place.objid, serial });
     expect(ticket).toBeNull();
+});
+
+it('a refused invoice is settled by its correction, and not sent again', async () => {
+    const { invceno } = await sell(owner);
+    await close();
+    const next = `T${String(Number(invceno!.slice(1)) + 1).padStart(8, '0')}`;
+    writeFileSync(join(server.dataDir, 'sandbox.json'), JSON.stringify({ refusedInvoices: [next] }));
+    const ticket = await sell(owner, null);
+    const refused = ticket.change!;
+    await until(() => expect(refused.ticketbai?.error).toContain('rechazada'));
+    ticket.CartAdd(ticket.ToCart(ticket.products[0].product!, []));
+    expect(await ticket.DoCommit(true)).toBe(true);
+    ticket.payment = 'PAYCASH';
+    expect(await ticket.DoCommit(true)).toBe(true);
+    const closing = await close();
+    await until(async () => expect(await reported(closing)).toEqual([1, 0]));
+    const audit = office.rows.get(`AUDITINFO${closing}`)!.audit as string;
+    expect(await office.device.ask('taxes/audit-bai.php', { audit })).toMatchObject({ ticketsko: [] });
+    expect(refused.ticketbai!.IsValid).toBe(false);
 });
 
 it('a key leaves the server with the last venue that names it', async () => {

@@ -46,7 +46,7 @@ async function signAll(venue: string, services: Services): Promise<void> {
 }
 
 async function canSign(venue: string, { store, site }: Services): Promise<boolean> {
-    const [link] = store.find('PLACELINK', { place: venue, link: 'pemcert' });
+    const link = store.find('PLACELINK', { place: venue, link: 'pemcert' }).find(({ url }) => url);
     const pem = site.folder.read('keys', storedName(link?.url) ?? '');
     if (!pem) return false;
     const { readPem } = await import('../../src/app/modules/model/ticket-bai-signature');

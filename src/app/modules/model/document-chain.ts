@@ -26,6 +26,7 @@ export class DocumentChain {
     private readonly _missing = new Set<TicketChange>();
     private _searched: Place | null = null;
     private _turn: Promise<void> = Promise.resolve();
+    private _making: Promise<boolean> | null = null;
     /** A device that has read the certificate once goes on signing while the network is down. */
     private _certificate: { readonly url: string; readonly pem: string } | null = null;
     private _reading: Promise<void> | null = null;
@@ -43,9 +44,10 @@ export class DocumentChain {
 
     /** Signs what could not be signed before, and has the certificate at hand for when the network is down. */
     Repair(place: Place): Promise<void> {
-        return this._inTurn(() => {
+        return this._inTurn(async () => {
+            if (this._data.place !== place) return;
             this._findMissing(place);
-            return this._issue(place, null);
+            await this._issue(place, null);
         });
     }
 
@@ -54,11 +56,12 @@ export class DocumentChain {
         return this._missing.size === 0;
     }
 
-    /** The user leaves the venue: what still waits there is signed when somebody is back. */
+    /** The user leaves the venue: the document that is being made is kept, and what still waits is signed later. */
     async Leave(): Promise<void> {
         this._searched = null;
         this._missing.clear();
-        await this._turn;
+        // Its turn reports what goes wrong.
+        await this._making?.catch(() => false);
     }
 
     /** The user leaves: the key must not stay for the next one. */
@@ -116,12 +119,18 @@ export class DocumentChain {
         for (const late of waiting) {
             // The user has left the venue.
             if (!this._missing.has(late)) break;
-            if (await this._make(late)) await late.ticketbai!.DoCommit();
+            this._making = this._makeLate(late);
             // A certificate that signs nothing must not hold up the sale for each document that waits.
-            else if (++failures === MOST_FAILURES) break;
+            if (!(await this._making) && ++failures === MOST_FAILURES) break;
         }
         if (change) await this._make(change);
         this._announceEnd(place);
+    }
+
+    private async _makeLate(change: TicketChange): Promise<boolean> {
+        if (!(await this._make(change))) return false;
+        await change.ticketbai!.DoCommit();
+        return true;
     }
 
     private async _make(change: TicketChange): Promise<boolean> {

@@ -1,5 +1,3 @@
-import { fromBase64 } from './base64';
-
 /** The contents of the blocks of a kind in a PEM file. */
 export function pemBlocks(pem: string, kind: string): string[] {
     const block = new RegExp(`-----BEGIN ${kind}-----([A-Za-z0-9+/=\\s]+)-----END ${kind}-----`, 'g');
@@ -11,9 +9,8 @@ export function pemBlocks(pem: string, kind: string): string[] {
  * it: that takes a library which loads only when something is signed.
  */
 export function validity(certificate: string): { since: Date; until: Date } | null {
-    const text = String.fromCharCode(...fromBase64(certificate));
     const time = '(?:\x17\x0d(\\d{12})|\x18\x0f(\\d{14}))Z';
-    const found = new RegExp(time + time).exec(text);
+    const found = new RegExp(time + time).exec(atob(certificate));
     if (!found) return null;
     const [since, until] = [found[1] ?? found[2], found[3] ?? found[4]].map(timeOf);
     return { since, until };

@@ -30,13 +30,12 @@ function describeData(reference: string): xml.DataObjectFormat {
     return format;
 }
 
-/** Whether the key has signed for this certificate. Others in the file are those of its issuers. */
-async function publicKeyOf(certificate: string, privateKey: CryptoKey): Promise<CryptoKey | null> {
-    const { subtle } = globalThis.crypto;
-    const proof = await subtle.sign(RSA, privateKey, new Uint8Array(1));
+/** The public key of a certificate when it verifies a proof of the private one. Others in the file are those of issuers. */
+async function publicKeyOf(certificate: string, proof: ArrayBuffer): Promise<CryptoKey | null> {
     try {
         const publicKey = await new X509Certificate(fromBase64(certificate)).exportKey(RSA);
-        return (await subtle.verify(RSA, publicKey, proof, new Uint8Array(1))) ? publicKey : null;
+        const isPair = await globalThis.crypto.subtle.verify(RSA, publicKey, proof, new Uint8Array(1));
+        return isPair ? publicKey : null;
     } catch {
         // An issuer may use keys of another kind.
         return null;
@@ -49,9 +48,11 @@ export async function readPem(pem: string) {
     if (!certificates.length) throw new Error('Invalid PEM content: could not find certificate');
     const [key] = pemBlocks(pem, 'PRIVATE KEY');
     if (!key) throw new Error('Invalid PEM content: could not find private key');
-    const privateKey = await globalThis.crypto.subtle.importKey('pkcs8', fromBase64(key), RSA, false, ['sign']);
+    const { subtle } = globalThis.crypto;
+    const privateKey = await subtle.importKey('pkcs8', fromBase64(key), RSA, false, ['sign']);
+    const proof = await subtle.sign(RSA, privateKey, new Uint8Array(1));
     for (const certificate of certificates) {
-        const publicKey = await publicKeyOf(certificate, privateKey);
+        const publicKey = await publicKeyOf(certificate, proof);
         if (!publicKey) continue;
         const { since, until } = validity(certificate)!;
         if (until < new Date()) throw new Error('Invalid PEM content: the certificate has expired');
