@@ -197,6 +197,21 @@ it('when two devices each return a part of a paid order, the charge for the tabl
     for (const till of bar.tills) await until(() => expect(bar.accounts(till).back).toEqual(['12.00']));
 });
 
+it('two devices that complete an offer together give it', async () => {
+    const [small, middle, large] = bar.products;
+    const ticket = await bar.order(large);
+    await bar.apart(bar.tills[0], () =>
+        [small, middle].map(({ objid }, at) => {
+            const till = bar.tills[at];
+            const known = same(till, ticket);
+            staff.add(known, known.ToCart(till.data.storage.GetByRef('PRODUCT', objid) as Product, []));
+            return known;
+        }),
+    );
+    for (const till of bar.tills)
+        await until(() => expect(bar.accounts(till)).toEqual({ paid: [], asked: [15], back: [], invoices: [15] }));
+});
+
 it('a unit that is parted off and taken back before the server has heard of either is off everywhere', async () => {
     const ticket = await bar.order(bar.products[0], bar.products[2]);
     await bar.apart(bar.tills[0], () => {

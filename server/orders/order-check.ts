@@ -51,7 +51,7 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
             const isBroken = ticket.products.some(
                 ({ status, offer, InOffer }) => offer && (status === 'DE' || !InOffer),
             );
-            if (isBack || isBroken) ticket.Reckon();
+            if (isBack || isBroken || isDearer(ticket)) ticket.Reckon();
             else ticket.DoUpdate();
             data.PushChange([...(part?.Commit ?? []), ...ticket.Commit]);
             await data.CommitChanges();
@@ -61,6 +61,15 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
             console.error(`[ORDERS] could not add up ticket ${id}`, error);
         }
     }
+}
+
+/** What two devices have put onto an open order makes up an offer that neither of them knew of. */
+function isDearer(ticket: Ticket): boolean {
+    if (ticket.IsPaid || ticket.IsEmpty) return false;
+    const copy = ticket.Copy();
+    copy.Reckon();
+    ticket.Recalculate();
+    return (copy.price ?? 0) < (ticket.price ?? 0);
 }
 
 /**

@@ -3,7 +3,7 @@ import { paymentOf } from '@wire/payments';
 import type { TableName } from '@wire/tables';
 import type { Row, Store } from '../store/store';
 import { rowOf, type Change } from '../sync/records';
-import { isPaidUnit, isTaken, type Payments } from './payments';
+import { isPaidUnit, isSettled, isTaken, type Payments } from './payments';
 
 /** What is made for a ticket together with its units. The records of its invoices stay where they were numbered. */
 const PARTS: ReadonlySet<TableName> = new Set(['TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE'] as const);
@@ -23,7 +23,7 @@ function partOne(changes: readonly Change[], payment: Change, store: Store): rea
     // When the answer was lost, what is sent again belongs there as well, whatever became of it since.
     const known = store.byUuid('TICKET', uuid);
     const isCovered = (change: Change) => change.table === 'TICKETPRODUCT' && isOn(change, ticket) && isPaid(change);
-    if (!known && !changes.some(change => isCovered(change) && isUnpaid(change, store))) return changes;
+    if (!known && !changes.some(change => isCovered(change) && isUnpaid(change, ticket, store))) return changes;
 
     const relation = { table: 'TICKET', _uuid: uuid } as const;
     const there = (change: Change): Change => ({
@@ -44,7 +44,7 @@ function partOne(changes: readonly Change[], payment: Change, store: Store): rea
     const order = { ...payment, objid: null, uuid, entry, changed: null, touched: [], seen: null };
     const extras = changes.filter(change => change.table === 'TICKETEXTRA' && isOn(change, ticket));
     const copies = extras
-        .filter(change => rowOf(change, store) && change.entry.status === 'AC')
+        .filter(change => rowOf(change, store) && change.entry.status !== 'DE')
         .map(change => {
             return { ...there(change), objid: null, uuid: `${rowOf(change, store)!.objid}-${uuid}`, changed: null };
         });
@@ -66,9 +66,11 @@ const isOn = ({ entry, requires }: Change, { objid }: Row): boolean =>
 const isPaid = ({ entry: { flags } }: Change): boolean =>
     (['PP', 'PD'] as const).some(event => UnitEvents.has(flags as string | null, event));
 
-function isUnpaid(change: Change, store: Store): boolean {
+function isUnpaid(change: Change, ticket: Row, store: Store): boolean {
     const unit = rowOf(change, store);
-    const home = store.get('TICKET', unit?.ticket as string | null);
+    const home = unit ? store.get('TICKET', unit.ticket as string) : ticket;
+    // Who has taken it off since still has the money, which nobody else owes unless somebody else has taken it as well.
+    if (change.entry.status === 'UN') return !isSettled(home);
     if (change.entry.status !== 'AC') return false;
     return !unit || (unit.status === 'AC' && !(isTaken(home) && isPaidUnit(unit.flags, home)));
 }

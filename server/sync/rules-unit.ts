@@ -122,9 +122,11 @@ function keptPaid(news: UnitNews, { store, payments }: Work): Fields {
     if (isBack) forgetSecond(unit, goal, store);
     else if (isPaidTwice) oweTwice(unit, { ...values, flags: sent.flags }, store);
     // What the sender knows of the other ticket does not say that the money for this one was given back.
-    const status = isMoved && unit.status === 'UN' ? 'UN' : values.status;
+    const asked = isMoved && unit.status === 'UN' ? 'UN' : values.status;
+    const status = asked === 'UN' && !isSettled(home) ? 'DE' : asked;
     if (status !== unit.status) payments.doubtful.add(home.objid);
-    const isOwed = has(unit.flags, 'UN') || (unit.status === 'AC' && !isBack && has(values.flags, 'UN'));
+    const isOwed =
+        isSettled(home) && (has(unit.flags, 'UN') || (unit.status === 'AC' && !isBack && has(values.flags, 'UN')));
     const events = { PP: has(unit.flags, 'PP'), PD: has(unit.flags, 'PD'), UN: isOwed, DE: status === 'DE' };
     return { status, flags: UnitEvents.with(keptReady(unit, values), events) };
 }

@@ -3,6 +3,7 @@ import { AskWaiter } from './ask-waiter';
 import type { Business } from './business';
 import { awaitsPayment } from './order-slip';
 import type { PayAccount } from './pay-account';
+import { sumCents } from './price-parts';
 import type { QrCode } from './qr-code';
 import { type PaymentCode, Ticket } from './ticket';
 import { applyCopy, othersOf } from './ticket-copy';
@@ -162,10 +163,13 @@ function endChange(ticket: Ticket): void {
     closeIfEmpty(ticket);
 }
 
+const chargedOnce = ({ extras }: Ticket) => extras.filter(({ IsValid, extra }) => IsValid && extra?.type === 'TICKET');
+
 /** The money for all that was taken off has been given back. */
 export function refund(ticket: Ticket): void {
     const owed = ticket.products.filter(({ ToRefund }) => ToRefund);
-    if (ticket.ToRefund) ticket.GiveBack(owed, Number(ticket.ToRefund));
+    const once = sumCents(chargedOnce(ticket), ({ refund }) => refund);
+    if (ticket.ToRefund) ticket.GiveBack(owed, Number(ticket.ToRefund), once);
     if (ticket.request?.reason === 'REFUND') ticket.request = null;
     for (const part of [...ticket.products, ...ticket.offers, ...ticket.extras]) {
         if (part.status === 'UN') part.status = 'DE';
@@ -182,7 +186,8 @@ export function reject(ticket: Ticket): void {
 
 /** A paid ticket is an open order again, of what is still on it. */
 export function reopen(ticket: Ticket): void {
-    if (ticket.paidon) ticket.GiveBack(unitsOf(ticket), ticket.price ?? 0);
+    const once = sumCents(chargedOnce(ticket), ({ charge }) => charge);
+    if (ticket.paidon) ticket.GiveBack(unitsOf(ticket), ticket.price ?? 0, once);
     for (const part of [...ticket.products, ...ticket.offers, ...ticket.extras]) {
         if (part.status === 'UN') part.status = 'DE';
     }

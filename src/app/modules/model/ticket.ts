@@ -10,7 +10,7 @@ import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
 import type { DataObject } from './data-object';
 import { GivenBack } from './given-back';
-import { PriceParts, priceParts, splitTax, sumCents, toCents } from './price-parts';
+import { PriceParts, priceParts, shareOut, splitTax, toCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
 import type { Session } from './session';
@@ -417,10 +417,12 @@ export class Ticket extends TicketRecords {
         }
     }
 
-    /** Notes that the money for these units goes back, which is so much with what came on top of them. */
-    GiveBack(items: readonly TicketProduct[], amount: number): void {
-        const amounts = Object.fromEntries(items.map(item => [item.objid ?? item._uuid, item.OfferCharge()]));
-        amounts[''] = toCents(amount - sumCents(Object.values(amounts), charge => charge));
+    /** Notes that the money for these units goes back, `once` of which was charged for the ticket and not for them. */
+    GiveBack(items: readonly TicketProduct[], amount: number, once: number): void {
+        const charges = items.map(item => item.OfferCharge());
+        const shares = shareOut(toCents(amount - once), charges);
+        const amounts = Object.fromEntries(items.map((item, at) => [item.objid ?? item._uuid, shares[at]]));
+        if (once) amounts[''] = once;
         const payment = paymentOf(this.Change);
         this.refunds = writeRefunds([...readRefunds(this.refunds), { id: uuidv4(), payment, amounts }]);
     }

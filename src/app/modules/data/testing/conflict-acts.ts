@@ -108,7 +108,7 @@ export const CONFLICT_ACTS: Readonly<Record<string, ConflictAct>> = {
     move: {
         fits: isOpen,
         Do(ticket, hands) {
-            staff.moveTo(ticket, hands.Pick([null, ...ticket.place!.tables]));
+            staff.moveTo(ticket, hands.PickTable());
             return [ticket];
         },
     },
@@ -122,7 +122,7 @@ export const CONFLICT_ACTS: Readonly<Record<string, ConflictAct>> = {
     account: {
         fits: isOpen,
         Do(ticket, hands) {
-            staff.payOnAccount(ticket, hands.Pick(ticket.place!.payaccounts));
+            staff.payOnAccount(ticket, hands.PickAccount());
             return [ticket];
         },
     },

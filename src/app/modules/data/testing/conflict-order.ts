@@ -1,15 +1,22 @@
 import { sumCents, toCents } from '../../model/price-parts';
+import type { PayAccount } from '../../model/pay-account';
 import type { Product } from '../../model/product';
+import type { QrCode } from '../../model/qr-code';
 import type { PaymentCode, Ticket } from '../../model/ticket';
 import * as staff from '../../model/ticket-actions';
 import { othersOf } from '../../model/ticket-copy';
 import type { TicketProduct } from '../../model/ticket-product';
+import type { Dice } from '../../sync/testing/dice';
 import type { Colleague } from './colleague';
 import { CONFLICT_ACTS } from './conflict-acts';
 import { nameOf } from './evening';
 import { all } from './person';
 
 const METHODS: readonly PaymentCode[] = ['PAYCASH', 'PAYCARD'];
+
+/** Lists grow as their rows come: what is picked may not depend on that. */
+const inOrder = <T>(list: readonly T[], nameOf: (item: T) => string | null): readonly T[] =>
+    [...list].sort((one, other) => (nameOf(one) ?? '').localeCompare(nameOf(other) ?? ''));
 
 /** One person's hands on the orders of one table: what they take off, and the money that goes through them. */
 export class Hands {
@@ -22,12 +29,21 @@ export class Hands {
     ) {}
 
     Pick<T>(choices: readonly T[]): T {
-        return this.by.dice.Pick(choices);
+        return this._order.dice.Pick(choices);
+    }
+
+    /** One of the tables, or the bar. */
+    PickTable(): QrCode | null {
+        return this.Pick([null, ...inOrder(this.by.place.tables, ({ number }) => number)]);
+    }
+
+    PickAccount(): PayAccount {
+        return this.Pick(inOrder(this.by.place.payaccounts, ({ name }) => name));
     }
 
     Choose(ticket: Ticket): TicketProduct {
-        const { place } = this.by;
-        const product = this.Pick(place.products.filter(({ price, isgroup }) => price && !isgroup)) as Product;
+        const menu = this.by.place.products.filter(({ price, isgroup }) => price && !isgroup);
+        const product = this.Pick(inOrder(menu, ({ name }) => name)) as Product;
         return ticket.ToCart(product, [], null, this._order.Name());
     }
 
@@ -82,9 +98,14 @@ export class ConflictOrder {
     private readonly _names: string[] = [];
     private readonly _hands = new Map<Colleague, Hands>();
     private _money = 0;
-    private _tickets: readonly string[] = [];
+    /** The tickets that have held units of it, by their server ids. */
+    private readonly _tickets = new Set<string | null>();
 
-    constructor(private readonly _name: string) {}
+    /** With dice of its own the same happens to it again, however the others fare. */
+    constructor(
+        private readonly _name: string,
+        readonly dice: Dice,
+    ) {}
 
     Name(): string {
         const name = `${this._name}-${this._names.length + 1}`;
@@ -92,7 +113,12 @@ export class ConflictOrder {
         return name;
     }
 
-    Owns({ products }: Ticket): boolean {
+    /** Whether the ticket has units of this order, or had them. */
+    Knows(ticket: Ticket): boolean {
+        return this._tickets.has(ticket.objid) || this._holds(ticket);
+    }
+
+    private _holds({ products }: Ticket): boolean {
         return products.some(item => nameOf(item).startsWith(`${this._name}-`));
     }
 
@@ -108,42 +134,40 @@ export class ConflictOrder {
 
     /** Both orders are taken on one device; the first may be paid already, and a part of it owed. */
     async Open(by: Colleague): Promise<void> {
-        const { dice, place } = by;
+        const { place } = by;
         const hands = this.HandsOf(by);
-        const table = dice.Pick([null, ...place.tables]);
-        const tickets = [2 + dice.Below(2), 1].map(units => {
+        const table = hands.PickTable();
+        const tickets = [2 + this.dice.Below(2), 1].map(units => {
             const cart = place.CreateTicket(table);
             cart.isopen = true;
             for (let unit = 0; unit < units; unit++) cart.CartAdd(hands.Choose(cart));
             return staff.placeOrder(cart);
         });
         await by.Send(...tickets);
-        this._tickets = tickets.map(({ _uuid }) => _uuid);
         this.steps.push(`${tickets.map(describe).join(' and ')}`);
-        if (!dice.Chance(0.35)) return;
+        if (!this.dice.Chance(0.35)) return;
         const [ticket] = tickets;
         hands.Pay(ticket);
         this.steps.push('paid');
-        if (dice.Chance(0.4)) this._do('take back', ticket, hands, null);
+        if (this.dice.Chance(0.4)) this._do('take back', ticket, hands, null);
         await by.Send(ticket);
     }
 
-    /** The orders as a device has them, those of the beginning first. */
+    /** The orders as a device has them, the oldest first. */
     TicketsOf(by: Colleague): readonly Ticket[] {
-        const place = (ticket: Ticket) => this._tickets.indexOf(ticket._uuid) >>> 0;
-        return all<Ticket>(by.data, 'TICKET')
-            .filter(ticket => this.Owns(ticket))
-            .sort((one, other) => place(one) - place(other));
+        const tickets = all<Ticket>(by.data, 'TICKET').filter(ticket => this._holds(ticket));
+        for (const { objid } of tickets) if (objid) this._tickets.add(objid);
+        return tickets.sort((one, other) => Number(one.objid ?? Infinity) - Number(other.objid ?? Infinity) || 0);
     }
 
     /** Does something with one of the orders; answers the tickets to send. */
     Act(by: Colleague): readonly Ticket[] {
         const [ticket, other = null, ...parts] = this.TicketsOf(by).filter(({ IsValid }) => IsValid);
         if (!ticket) return [];
-        const chosen = by.dice.Chance(0.7) ? ticket : by.dice.Pick([ticket, other ?? ticket, ...parts]);
+        const chosen = this.dice.Chance(0.7) ? ticket : this.dice.Pick([ticket, other ?? ticket, ...parts]);
         const partner = chosen === ticket ? other : ticket;
         const fitting = Object.entries(CONFLICT_ACTS).filter(([, act]) => act.fits(chosen, partner));
-        return fitting.length ? this._do(by.dice.Pick(fitting)[0], chosen, this.HandsOf(by), partner) : [];
+        return fitting.length ? this._do(this.dice.Pick(fitting)[0], chosen, this.HandsOf(by), partner) : [];
     }
 
     /** Opens the first order in the cart, and changes something there. */
@@ -155,13 +179,13 @@ export class ConflictOrder {
         cart.isopen = true;
         const hands = this.HandsOf(by);
         const edits: string[] = [];
-        if (by.dice.Chance(0.7)) {
+        if (this.dice.Chance(0.7)) {
             const unit = hands.Pick(cart.products.filter(({ status }) => status === 'AC'));
             edits.push(`${nameOf(unit)} off`);
             hands.TakeOff(unit);
             cart.CartDel(unit);
         }
-        if (!edits.length || by.dice.Chance(0.5)) {
+        if (!edits.length || this.dice.Chance(0.5)) {
             const unit = hands.Choose(cart);
             edits.push(`${nameOf(unit)} on`);
             cart.CartAdd(unit);
@@ -173,7 +197,7 @@ export class ConflictOrder {
     /** The order in the cart is sent, paid or given up. */
     async LeaveCart(by: Colleague, cart: Ticket): Promise<void> {
         const hands = this.HandsOf(by);
-        const roll = by.dice.Below(4);
+        const roll = this.dice.Below(4);
         this.steps.push(`${by.name}: ${['gives it up', 'pays'][roll] ?? 'sends it'}`);
         let ticket: Ticket;
         if (roll === 0) {
@@ -201,6 +225,11 @@ export class ConflictOrder {
         const found = valid.flatMap(({ products }) => products.filter(({ status }) => status === 'AC').map(nameOf));
         const expected = this._names.filter(name => !this.gone.has(name));
         if (found.sort().join() !== expected.sort().join()) return `there is ${found.join()}, not ${expected.join()}`;
+        for (const ticket of valid.filter(({ IsPaid }) => !IsPaid)) {
+            const copy = ticket.Copy();
+            copy.Reckon();
+            if (copy.price! < ticket.price!) return `${ticket.price} is asked for what costs ${copy.price}`;
+        }
         for (const ticket of tickets) {
             const standing = ticket.heads.filter(({ reason }) => reason !== 'C').map(({ total }) => total);
             const due = ticket.IsCancelled ? [] : [ticket.price];

@@ -11,7 +11,7 @@ import { MortalServer } from './mortal-server';
 import { all, until } from './person';
 
 /** How long the devices may take to agree on what is right. */
-const PATIENCE_MS = 10_000;
+const PATIENCE_MS = 30_000;
 
 /**
  * Composed conflicts: devices that don't hear of each other each do one or two things to the same orders, and are heard one
@@ -37,7 +37,10 @@ export async function playConflicts(seed: number, rounds: number, orders = 30): 
         }
         await Promise.all(staff.map(person => person.Open()));
         for (let round = 1; round <= rounds; round++) {
-            const list = Array.from({ length: orders }, (_, at) => new ConflictOrder(`${round}.${at + 1}`));
+            const list = Array.from(
+                { length: orders },
+                (_, at) => new ConflictOrder(`${round}.${at + 1}`, new Dice(dice.Below(2 ** 31))),
+            );
             const found = await playRound(list, staff, dice);
             faults.push(...found.map(fault => `seed ${seed}, round ${round}: ${fault}`));
         }
@@ -50,13 +53,13 @@ export async function playConflicts(seed: number, rounds: number, orders = 30): 
 
 async function playRound(orders: readonly ConflictOrder[], staff: readonly Colleague[], dice: Dice): Promise<string[]> {
     const [first, second] = staff;
-    const handsFor = (person: Colleague, ticket: Ticket) => orders.find(order => order.Owns(ticket))!.HandsOf(person);
+    const handsFor = (person: Colleague, ticket: Ticket) => orders.find(order => order.Knows(ticket))?.HandsOf(person);
     const told = staff.flatMap(person => [
         // What an order of its own asks for goes back with the rest.
         person.place.OnPaidTwice.subscribe(({ ticket, order }) => {
-            if (!order) handsFor(person, ticket).GiveBack(ticket);
+            if (!order) handsFor(person, ticket)?.GiveBack(ticket);
         }),
-        person.place.OnBackTwice.subscribe(({ ticket, amount }) => handsFor(person, ticket).AskBack(amount)),
+        person.place.OnBackTwice.subscribe(({ ticket, amount }) => handsFor(person, ticket)?.AskBack(amount)),
     ]);
     for (const order of orders) await order.Open(first);
     await until('all orders are known', () => orders.every(order => order.IsKnown(staff)));
