@@ -29,6 +29,14 @@ async function ordersOf(table: number) {
 }
 const start = new Date().toISOString().slice(0, 19).replace('T', ' ');
 
+it('a phone that is too old for the menu says who has one', async () => {
+    const page = await phoneAt(demo.browser, owner, 'about:blank');
+    await page.addInitScript(() => Reflect.deleteProperty(Array.prototype, 'findLast'));
+    await page.goto(demo.url + linkOf(owner, tables[0]));
+    await page.getByText('Este navegador es demasiado antiguo para la carta. Pídesela a tu camarero.').waitFor();
+    await page.context().close();
+});
+
 it('four at a table order on their phones, and one of them asks for the whole bill', async () => {
     const table = tables.pop()!;
     const guests = await Promise.all([table, table, table, table].map(sitDown));

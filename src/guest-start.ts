@@ -1,7 +1,9 @@
 // The first code on a guest's phone. It asks for the session, and for the texts, while the application still loads.
 import { uuidv4 } from '@wire/uuid';
 import { AppConstants } from './app/app-constants';
+import { FetchAsset } from './app/modules/common/fetch-asset';
 import { startLanguage } from './app/modules/common/start-language';
+import { timeLimit } from './app/modules/common/time-limit';
 import { DEVICE } from './app/modules/store/device-key';
 
 const LIMIT_MS = 15_000;
@@ -13,15 +15,9 @@ async function askForSession(device: string, table: string, auth: string) {
         headers: { Accept: 'text/html', 'Content-Type': 'application/x-www-form-urlencoded' },
         body: JSON.stringify({ auth, table }),
         credentials: 'include',
-        signal: AbortSignal.timeout(LIMIT_MS),
+        signal: timeLimit(LIMIT_MS),
     });
     return answer.json();
-}
-
-function preload(address: string): void {
-    const link = Object.assign(document.createElement('link'), { rel: 'preload', as: 'fetch', crossOrigin: '' });
-    link.href = address;
-    document.head.append(link);
 }
 
 const query = new URLSearchParams(location.search);
@@ -32,4 +28,6 @@ if (table && auth && !query.has('token')) {
     const answer = askForSession(device, table, auth).catch(() => null);
     globalThis.zboEarlyAccess = { device, table, auth, answer };
 }
-for (const module of ['base', 'guest']) preload(`assets/lang/${module}/${startLanguage()}.json`);
+const texts = ['base', 'guest'].map(module => `assets/lang/${module}/${startLanguage()}.json`);
+// Safari would load again what the page only announces.
+globalThis.zboEarlyAssets = Object.fromEntries(texts.map(path => [path, FetchAsset(path)]));

@@ -1,9 +1,12 @@
 // The first code of every page, which the build writes into the page itself: it brings the application, and each part
 // that loads later. A browser remembers for as long as the page lives that a module could not be fetched, so every file
-// is fetched, as often as it takes, before anything imports it.
+// is fetched, as often as it takes, before anything imports it. Older browsers than the rest of the code was built for
+// read this one as well, and say that they are too old.
 import { startLanguage } from './app/modules/common/start-language';
 
-/** What the build knows of the page: its files, and what it says while they don't come, by language. */
+type Texts = Readonly<Record<string, string>>;
+
+/** What the build knows of the page: its files, and what it says where they don't come or can't be read. */
 declare const PAGE: {
     readonly styles: string;
     readonly main: string;
@@ -11,7 +14,8 @@ declare const PAGE: {
     readonly code: readonly string[];
     /** What its first screen needs then. */
     readonly next: readonly string[];
-    readonly waiting: Readonly<Record<string, string>>;
+    readonly waiting: Texts;
+    readonly tooOld: Texts;
 };
 
 declare global {
@@ -57,7 +61,7 @@ async function bring(file: string): Promise<void> {
         const status = await read(file, tries > 1 ? 'reload' : 'default');
         if (status >= 200 && status < 300) return;
         if (status === GONE) dispatchEvent(new Event('zbo-outdated'));
-        if (tries === PATIENT_TRIES) say(PAGE.waiting[startLanguage()]);
+        if (tries === PATIENT_TRIES) say(PAGE.waiting);
         await new Promise(resolve => {
             setTimeout(resolve, Math.min(FIRST_MS * 2 ** (tries - 1), LONGEST_MS));
             addEventListener('online', resolve, { once: true });
@@ -66,9 +70,9 @@ async function bring(file: string): Promise<void> {
 }
 
 /** Stands below the sign with which the page begins, and is gone with it. */
-function say(text: string): void {
+function say(texts: Texts | null): void {
     const line = document.querySelector('.start-text');
-    if (line) line.textContent = text;
+    if (line) line.textContent = texts ? texts[startLanguage()] : '';
 }
 
 /** Has the browser read the code while more of it still arrives. */
@@ -96,11 +100,15 @@ async function addStyles(): Promise<void> {
 }
 
 async function start(): Promise<void> {
+    const code = Promise.all([addStyles(), ...PAGE.code.map(prepare)]);
     void Promise.all(PAGE.next.map(prepare));
-    await Promise.all([addStyles(), ...PAGE.code.map(prepare)]);
-    say('');
+    await code;
+    say(null);
     await import(PAGE.main);
 }
+
+/** The newest of what the build's range of browsers has in common. */
+const isRecent = 'findLast' in Array.prototype;
 
 // Until the first screen stands, nothing is lost by a new page. Afterwards the application asks.
 addEventListener('zbo-outdated', () =>
@@ -108,8 +116,11 @@ addEventListener('zbo-outdated', () =>
         if (navigator.onLine && !document.querySelector('router-outlet + *')) location.reload();
     }, LONGEST_MS),
 );
-start().catch((error: unknown) => {
-    // What was there a moment ago can't be imported: the browser remembers it as missing.
-    if (/import/i.test(String(error))) dispatchEvent(new Event('zbo-outdated'));
-    throw error;
-});
+if (!isRecent) addEventListener('DOMContentLoaded', () => say(PAGE.tooOld));
+else
+    start().catch((error: unknown) => {
+        // What was there a moment ago can't be imported: the browser remembers it as missing.
+        if (/import/i.test(String(error))) dispatchEvent(new Event('zbo-outdated'));
+        else say(PAGE.tooOld);
+        throw error;
+    });

@@ -4,9 +4,10 @@
 import { build } from 'esbuild';
 import { createHash } from 'node:crypto';
 import { readFile, readdir, writeFile } from 'node:fs/promises';
-import { basename } from 'node:path';
 
 const FOLDER = 'dist/app/';
+/** What the page's own scripts are made for: they tell whoever has too old a browser for the rest. */
+const OLDEST = ['safari11.1', 'chrome64', 'firefox67'];
 const MENU = /import\(\W\.\/(chunk-[\w-]+\.js)\W\)\.then\(\w+=>\w+\.AccessPageModule\)/;
 const IMPORT = /(?:import|from)\s*["'`]\.\/([\w-]+\.js)["'`]/g;
 const LATE_IMPORT = /\bimport\(\W\.\/([\w-]+\.js)\W\)/g;
@@ -39,46 +40,51 @@ const [, main] = page.match(MAIN);
 const [, menu] = code.get(main).match(MENU);
 const [, styles] = page.match(STYLES);
 
-const textOf = async language => {
-    const texts = JSON.parse(await readFile(`public/assets/lang/base/${language}.json`, 'utf8'));
-    return texts.find(({ id }) => id === '@page_waiting').tr;
-};
-const waiting = { es: await textOf('es'), en: await textOf('en') };
+async function textOf(id) {
+    const all = ['es', 'en'].map(async language => {
+        const texts = JSON.parse(await readFile(`public/assets/lang/base/${language}.json`, 'utf8'));
+        return [language, texts.find(text => text.id === id).tr];
+    });
+    return Object.fromEntries(await Promise.all(all));
+}
+const waiting = await textOf('@page_waiting');
 
-/** The application's page, which brings these files beside those of the application itself. */
-async function pageWith(next) {
-    const known = { styles, main: `./${main}`, code: [...withImports(main)], next, waiting };
+/** A script that stands in the page itself: as a file of its own it would come a round trip later, or after the paint. */
+async function scriptOf(file, known = {}) {
     const { outputFiles } = await build({
-        entryPoints: ['src/page-start.ts'],
+        entryPoints: [file],
         bundle: true,
         minify: true,
         write: false,
-        target: 'es2022',
-        define: { PAGE: JSON.stringify(known) },
-        external: [known.main],
+        target: OLDEST,
+        // Their faults with it show in rare forms only.
+        supported: { destructuring: true },
+        define: { PAGE: JSON.stringify(known), globalThis: 'window' },
+        external: [`./${main}`],
     });
-    const start = `<script>${outputFiles[0].text.trim()}</script>`;
-    return page.replace(MAIN, '').replace(STYLES, () => start);
+    return `<script>${outputFiles[0].text.trim()}</script>`;
 }
 
-const { metafile } = await build({
-    entryPoints: ['src/guest-start.ts'],
-    entryNames: '[name]-[hash]',
-    outdir: FOLDER,
-    bundle: true,
-    minify: true,
-    metafile: true,
-    target: 'es2022',
-});
-const [early] = Object.keys(metafile.outputs).map(path => basename(path));
-const guest = await pageWith([...withImports(menu)]);
-await writeFile(
-    `${FOLDER}guest.html`,
-    guest.replace('<script>', () => `<script src="${early}" async fetchpriority="high"></script><script>`),
-);
+/** The application's page, which brings the files `next` beside those of the application itself. */
+async function pageWith(next, tooOld, before = '') {
+    const own = withImports(main);
+    const known = {
+        styles,
+        main: `./${main}`,
+        code: [...own],
+        next: next.filter(file => !own.has(file)),
+        waiting,
+        tooOld: await textOf(tooOld),
+    };
+    const start = await scriptOf('src/page-start.ts', known);
+    return page.replace(MAIN, '').replace(STYLES, () => before + start);
+}
+
+const early = await scriptOf('src/guest-start.ts');
+await writeFile(`${FOLDER}guest.html`, await pageWith([...withImports(menu)], '@page_guest_too_old', early));
 
 const changed = new Map(names.map(name => [name, bringFirst(name)]));
-changed.set('index.html', await pageWith([]));
+changed.set('index.html', await pageWith([], '@page_too_old'));
 
 // The offline worker stores only what it knows.
 const worker = JSON.parse(await readFile(`${FOLDER}ngsw.json`, 'utf8'));

@@ -4,7 +4,7 @@ import { isProvince, provinceOf } from './provinces';
 const HOUSE = /^(s\/n|\d{1,3}(?!\d))/i;
 const BEFORE_POSTAL = /\s+(?=\d{5}\s+\p{L})/gu;
 const POSTAL_AND_TOWN = /^\d{5}\s+\S/;
-const POSTAL = /(?<![\d-])\d{5}(?![\d-])/;
+const POSTAL = /(?:^|[^\d-])(\d{5})(?![\d-])/;
 const SPAIN = /^(españa|espanya|espainia|spain)$/i;
 const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
 /** As the map service answers when it doesn't know either. */
@@ -45,7 +45,7 @@ function separate(parts: readonly string[]) {
 
 function locality(parts: readonly string[]) {
     const typed = parts.join(', ');
-    const postal = POSTAL.exec(typed)?.[0] ?? '';
+    const postal = POSTAL.exec(typed)?.[1] ?? '';
     const names = parts.flatMap(part => part.replace(postal, '').split(/[()]/));
     const [town = '', ...region] = names.map(trimmed).filter(Boolean);
     const province = provinceOf(postal, town);
