@@ -110,7 +110,9 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
             this.Follow(place.OnCartChange, () => this._unsent.Check(place));
             this.Follow(place.OnPaidTwice, news => this._tellPaidTwice(news));
             this.Follow(place.OnBackTwice, news => this._tellBackTwice(news));
-            this.Follow(place.OnTargetRefresh('TILL'), () => void this._tellLate(place, user));
+            this.Follow(place.OnTargetRefresh('TILL'), () => {
+                if (!this.IsLoading) void this._tellLate(place, user);
+            });
         }
         this.Follow(
             this._data.Clock.OnOneSecondTick.pipe(
