@@ -69,6 +69,34 @@ it('a waiter settles what the owner has charged, and both devices see the same i
     await until(() => expect(seen()).toEqual(Array(2).fill([null, null, 'PAYCASH'])));
 });
 
+it('of two who settle an account at once one hears what to give back, and only the invoice of the other holds an amount', async () => {
+    const [owner, waiter] = bar.tills;
+    const [account, known] = await openAccount(owner);
+    for (const price of [10, 20]) await charge(owner, account, price);
+    await until(() => expect(owedBy(known).map(({ price }) => price)).toEqual([10, 20]));
+    const told: unknown[] = [];
+    const news = waiter.place.OnPaidTwice.subscribe(({ ticket }) => told.push([ticket.account, ticket.price]));
+    for (const { network } of bar.tills) network.Cut();
+    const settled = [account, known].map((held, at) =>
+        settleAccount(bar.tills[at].data, held, debtOf(owedBy(held)), 'PAYCASH'),
+    );
+    for (const { network, device } of bar.tills) {
+        await until(() => expect(device.Run.sync.Changes).not.toHaveLength(0));
+        network.Mend();
+        await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
+    }
+    expect(await Promise.all(settled)).toEqual(['settled', 'settled']);
+    await until(() =>
+        expect(told).toEqual([
+            [known, 10],
+            [known, 20],
+        ]),
+    );
+    news.unsubscribe();
+    for (const held of [account, known])
+        await until(() => expect(held.invoices.map(({ amount }) => amount).sort()).toEqual([0, 30]));
+});
+
 it('a waiter who corrects the address on an invoice takes the account along', async () => {
     const [owner, waiter] = bar.tills;
     const [account, known] = await openAccount(owner);

@@ -1,6 +1,7 @@
 import { UnitEvents } from '@wire/flags';
 import { paymentOf } from '@wire/payments';
 import type { TableName } from '@wire/tables';
+import { sumCents } from '../../src/app/modules/model/price-parts';
 import type { Row, Store } from '../store/store';
 import { rowOf, type Change } from '../sync/records';
 import { isPaidUnit, isSettled, isTaken, type Payments } from './payments';
@@ -50,6 +51,18 @@ function partOne(changes: readonly Change[], payment: Change, store: Store): rea
         });
     const needed = requiredBy(payment, changes);
     return [...needed, order, ...moved.filter(change => !needed.includes(change)), ...copies];
+}
+
+/** An invoice over the orders of an account that somebody else had settled already holds only what is left of them. */
+export function countInvoices({ second }: Payments, store: Store): void {
+    for (const { entry, requires } of second) {
+        const uuid = requires.invceac?.relation._uuid;
+        const known = store.get('ACCOUNTINVOICE', entry.invceac as string | null);
+        const invoice = known ?? (uuid ? store.byUuid('ACCOUNTINVOICE', uuid) : null);
+        if (!invoice) continue;
+        const sum = sumCents(store.find('TICKET', { invceac: invoice.objid }), ({ price }) => Number(price)).toFixed(2);
+        if (sum !== invoice.amount) store.update('ACCOUNTINVOICE', invoice.objid, { amount: sum });
+    }
 }
 
 /** What a change names that is made by the same request, such as the account that a ticket is put on. */

@@ -9,7 +9,7 @@ import { dropLateExtras, lateUnits, mergedTickets } from '../orders/merged-ticke
 import { forgetTold } from '../orders/new-orders';
 import { takeUnsigned } from '../orders/owed-documents';
 import { Payments } from '../orders/payments';
-import { partPayments } from '../orders/second-payments';
+import { countInvoices, partPayments } from '../orders/second-payments';
 import type { Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
 import { hasRoom, mayAskOwner } from '../rights/share';
@@ -96,6 +96,7 @@ export function applyChanges(
             if (outcome.barred) barred.add(outcome.barred);
             if (objid) applied.echoes.push({ change, objid, before, inserted });
         }
+        countInvoices(payments, services.store);
         // An order that was parted off for its payment has no invoice yet.
         const parted = changes.filter(change => change.table === 'TICKET' && !sent.includes(change));
         for (const { change, objid } of applied.echoes) if (parted.includes(change)) payments.doubtful.add(objid);

@@ -10,6 +10,7 @@ import { dataService } from '../../../modules/data-service';
 import type { Place } from '../../../modules/model/place';
 import { Product } from '../../../modules/model/product';
 import { TestSurroundings } from '../../../modules/model/testing/test-surroundings';
+import { PayAccount } from '../../../modules/model/pay-account';
 import { Ticket } from '../../../modules/model/ticket';
 import type { User } from '../../../modules/model/user';
 import { printService } from '../../../modules/print-service';
@@ -276,6 +277,14 @@ it('tells who took money for an order that another device had been paid for to g
     const ticket = Object.assign(new Ticket(null, data), { orderno: '20270101-27' });
     data.place!.OnBackTwice.next({ ticket, amount: 2.5 });
     expect(Tell).toHaveBeenLastCalledWith('Ya estaba devuelto', expect.stringMatching(/#27.* 2,50€/));
+    const account = Object.assign(new PayAccount(null, data), { name: 'Peña' });
+    for (const price of [10, 20.5]) {
+        const settled = Object.assign(new Ticket(null, data), { account, paidon: new Date(), price });
+        data.place!.OnPaidTwice.next({ ticket: settled, order: null });
+    }
+    await draw();
+    expect(Tell).toHaveBeenCalledTimes(3);
+    expect(Tell).toHaveBeenLastCalledWith('Ya estaba pagada', expect.stringMatching(/Peña.* 30,50€/));
 });
 
 it('shows the time as it passes', async () => {

@@ -9,7 +9,8 @@ import { toastService } from '../../../modules/common/toast-service';
 import { IonMenu, IonMenuButton } from '../../../modules/common/toolkit';
 import { dataService } from '../../../modules/data-service';
 import type { Place } from '../../../modules/model/place';
-import { priceParts } from '../../../modules/model/price-parts';
+import type { PayAccount } from '../../../modules/model/pay-account';
+import { priceParts, toCents } from '../../../modules/model/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import { isEdited } from '../../../modules/model/ticket-copy';
 import type { User } from '../../../modules/model/user';
@@ -74,6 +75,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private readonly _sync = inject(syncService);
     /** The printing gets ready when it is created: the venue comes first. */
     private readonly _injector = inject(Injector);
+    /** What was paid here for accounts that another device had settled already. */
+    private readonly _settled = new Map<PayAccount, number>();
     private readonly _printing = insist(() => import('../../model/ticket/ticket-printing'));
     private readonly _toast = inject(toastService);
     private readonly _alert = inject(alertService);
@@ -171,6 +174,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     /** The money has to go back, and only who took it can give it back. */
     private _tellPaidTwice({ ticket, order }: { ticket: Ticket; order: Ticket | null }): Promise<void> {
+        const { account, paidon, price } = ticket;
+        if (account && paidon) return this._tellSettledTwice(account, price);
         const amount = [order?.ToRefund?.replace('.', ',') ?? '', this.tr('@currency')];
         return this._alert.Tell(
             this.tr('@ticket_paid_meanwhile_title'),
@@ -178,6 +183,18 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
                 ? this.tr('@ticket_paid_partly', [ticket.OrderNo ?? '', ...amount, order.OrderNo ?? ''])
                 : this.tr('@ticket_paid_twice', [ticket.OrderNo ?? '']),
         );
+    }
+
+    /** All orders of the account are told at once, by what they cost together. */
+    private async _tellSettledTwice(account: PayAccount, price: number | null): Promise<void> {
+        const isFirst = !this._settled.has(account);
+        this._settled.set(account, toCents((this._settled.get(account) ?? 0) + (price ?? 0)));
+        if (!isFirst) return;
+        await Promise.resolve();
+        const amount = priceParts(this._settled.get(account)!).Str;
+        this._settled.delete(account);
+        const values = [account.name ?? '', amount, this.tr('@currency')];
+        await this._alert.Tell(this.tr('@ticket_paid_meanwhile_title'), this.tr('@account_paid_twice', values));
     }
 
     private _tellBackTwice({ ticket, amount }: { ticket: Ticket; amount: number }): Promise<void> {
