@@ -1,7 +1,8 @@
 import type { Services } from '../answer';
 import { storedName } from '../files';
-import { markSigned, markUnsigned, unsigned, venuesToSign } from '../store/guest-orders';
-import { signableRecords, signedSince, signingTime } from '../store/unsigned';
+import { markUnsigned, unsigned, venuesToSign } from '../store/guest-orders';
+import { signableRecords, signedSince } from '../store/unsigned';
+import { noteUnsigned } from './owed-documents';
 import { openTicket } from './stored-ticket';
 
 const [AGAIN_MS, HOUR] = [60_000, 3600_000];
@@ -39,9 +40,8 @@ async function signAll(venue: string, services: Services): Promise<void> {
         await data.documents.Repair(data.place);
         if (!data.IsStored) return;
         // One that nobody can sign may not keep the others waiting.
-        const due = data.documents.IsComplete ? signingTime(store, row) : Date.now() + HOUR;
-        if (due === null) markSigned(store, id);
-        else markUnsigned(store, id, due);
+        if (data.documents.IsComplete) noteUnsigned(id, store);
+        else markUnsigned(store, id, Date.now() + HOUR);
     }
 }
 

@@ -4,13 +4,14 @@ import { Ticket } from '../../src/app/modules/model/ticket';
 import { closeIfEmpty } from '../../src/app/modules/model/ticket-actions';
 import { TicketCommit } from '../../src/app/modules/model/ticket-commit';
 import type { Services } from '../answer';
-import { markChecked, markPriced, markUnchecked } from '../store/guest-orders';
+import { markPriced, markUnchecked } from '../store/guest-orders';
 import { newUnits } from '../store/new-units';
 import { signOrders } from './document-signing';
 import { isEmptied, isStranded, lateUnits, lostUnits } from './merged-tickets';
 import { isSettled, isTaken } from './payments';
 import type { GuestOrder } from './guest-orders';
 import { takeNewUnits } from './new-orders';
+import { noteUnsigned } from './owed-documents';
 import { printNewUnits } from './slips';
 import { openTicket } from './stored-ticket';
 
@@ -138,9 +139,8 @@ async function check(id: string, { isFilled, seen }: GuestOrder, services: Servi
     await data.CommitChanges();
     books.keep([{ table: 'TICKET', objid: id }], session);
     printNewUnits(ticket, services);
-    if (!data.place.SendBAIEnabled) return markChecked(store, id);
     markPriced(store, id);
-    signOrders(row.place as string, services);
+    if (noteUnsigned(id, store) === 0) signOrders(row.place as string, services);
 }
 
 /** What was never ordered needs no invoice. Where guests pay first, theirs is numbered before they pay. */

@@ -7,6 +7,14 @@ import { signingTime } from '../store/unsigned';
 const isReason = ({ link, opkey }: Readonly<Record<string, unknown>>): boolean =>
     link === 'pemcert' || opkey === 'optionBaiEnabled';
 
+/** Notes whether a ticket waits for documents, and answers from when on the server signs some; null when none is missing. */
+export function noteUnsigned(id: string, store: Store): number | null {
+    const time = signingTime(store, store.get('TICKET', id));
+    if (time === null) markSigned(store, id);
+    else markUnsigned(store, id, time);
+    return time;
+}
+
 /**
  * Notes which tickets wait for documents, and answers the venues where the server has to sign some now: those of
  * cancellations that a device could not sign, or whose invoice has only now been signed.
@@ -17,11 +25,7 @@ export function takeUnsigned(changed: readonly Changed[], store: Store): Readonl
     const venues = new Set(reasons.map(({ place }) => place as string));
     const records = changed.filter(({ table }) => table === 'TICKETCHANGE' || table === 'TICKETBAI');
     for (const id of new Set(records.map(({ table, objid }) => store.ticketOf(table, objid)))) {
-        const ticket = store.get('TICKET', id);
-        const time = signingTime(store, ticket);
-        if (time === null) markSigned(store, id!);
-        else markUnsigned(store, id!, time);
-        if (time === 0) venues.add(ticket!.place as string);
+        if (id && noteUnsigned(id, store) === 0) venues.add(store.venueOf('TICKET', id)!);
     }
     return venues;
 }

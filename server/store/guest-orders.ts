@@ -35,10 +35,6 @@ export function venuesToSign(store: Store): string[] {
     return store.sql(`SELECT DISTINCT CAST(TICKET.venue AS TEXT) ${UNSIGNED}`).pluck().all(Date.now()) as string[];
 }
 
-export function markChecked(store: Store, ticket: string): void {
-    store.sql(`DELETE FROM guest_order WHERE ticket = ?`).run(Number(ticket));
-}
-
 /** Its documents are there. What its guest has added meanwhile still waits for its price. */
 export function markSigned(store: Store, ticket: string): void {
     store.sql(`DELETE FROM guest_order WHERE ticket = ? AND priced = 1`).run(Number(ticket));

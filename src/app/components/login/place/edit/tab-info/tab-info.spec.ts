@@ -162,6 +162,9 @@ it('asks again for a certificate that could not be read, which holds up no other
     answers.mockResolvedValue({ errorcode: 0, certnam: 'Uno Bares, S.L.', certnif: 'B-12345674' });
     await screen.holder.Read({ url: 'https://bar.example/upload/other.pem', base64: null });
     expect(screen.PemTest).toBe(true);
+    answers.mockResolvedValue({ errorcode: 0, certnam: 'Ana Gil', certnif: '05123456E' });
+    await screen.holder.Read({ url: 'https://bar.example/upload/own.pem', base64: null });
+    expect(screen.holder.Matches('Ana Gil', '5123456-e')).toBe(true);
 });
 
 it('links the account for payments once it is confirmed, and never one that nobody typed', async () => {
