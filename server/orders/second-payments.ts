@@ -56,7 +56,7 @@ function partOne(changes: readonly Change[], payment: Change, store: Store): rea
 /** An invoice over the orders of an account that somebody else had settled already holds only what is left of them. */
 export function countInvoices({ second }: Payments, store: Store): void {
     for (const { entry, requires } of second) {
-        const uuid = requires.invceac?.relation._uuid;
+        const uuid = requires.invceac?.relation?._uuid;
         const known = store.get('ACCOUNTINVOICE', entry.invceac as string | null);
         const invoice = known ?? (uuid ? store.byUuid('ACCOUNTINVOICE', uuid) : null);
         if (!invoice) continue;
@@ -66,14 +66,18 @@ export function countInvoices({ second }: Payments, store: Store): void {
 }
 
 /** What a change names that is made by the same request, such as the account that a ticket is put on. */
-function requiredBy({ requires }: Change, changes: readonly Change[]): readonly Change[] {
-    const names = Object.values(requires).map(({ relation }) => relation._uuid);
-    const found = changes.filter(({ uuid }) => uuid && names.includes(uuid));
-    return [...new Set(found.flatMap(change => [...requiredBy(change, changes), change]))];
+function requiredBy(payment: Change, changes: readonly Change[]): readonly Change[] {
+    const found = new Set([payment]);
+    // What is added here is looked at in its turn.
+    for (const { requires } of found) {
+        const names = Object.values(requires).map(requirement => requirement?.relation?._uuid);
+        for (const change of changes) if (change.uuid && names.includes(change.uuid)) found.add(change);
+    }
+    return changes.filter(change => change !== payment && found.has(change));
 }
 
 const isOn = ({ entry, requires }: Change, { objid }: Row): boolean =>
-    (entry.ticket ?? requires.ticket?.relation.objid) === objid;
+    (entry.ticket ?? requires.ticket?.relation?.objid) === objid;
 
 /** The sender has taken the money for the unit, or put it on an account. */
 const isPaid = ({ entry: { flags } }: Change): boolean =>
