@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { Address } from '../src/app/modules/model/address';
 import { testCertificate } from '../src/app/modules/model/testing/test-certificate';
+import { verifyWithXmlsec } from '../src/app/modules/model/testing/xmlsec';
 import type { Ticket } from '../src/app/modules/model/ticket';
 import { DataFolder } from './folder';
 import { serve, type TestServer } from './testing/serve';
@@ -137,7 +138,8 @@ it('what a device has left unsigned is signed by the server a day later, in a ch
     await upload(next.certificate, next.key);
     await until(async () => expect((await documents()).every(Boolean)).toBe(true));
     vi.mocked(Date.now).mockRestore();
-    const [first, second] = await documents();
+    const [first, second] = (await documents()) as string[];
+    verifyWithXmlsec(second, next.certificate);
     expect(first).toContain(`<SerieFactura>S${serial}</SerieFactura><NumFactura>${sold[0].invoice}<`);
     expect(second).toContain(`<NumFacturaAnterior>${sold[0].invoice}<`);
     const { ticket } = await office.device.ask('device/prvticket.php', { place: owner.place.objid, serial });
