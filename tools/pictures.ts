@@ -14,7 +14,7 @@ import { join } from 'node:path';
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { openDemo } from '../e2e/support/demo';
 import { DESKTOP, PHONE, TABLET } from '../e2e/support/devices';
-import { inBothThemes } from '../e2e/support/themes';
+import { THEMES, isDrawn, wear, type Theme } from '../e2e/support/themes';
 import { Tour } from '../e2e/support/tour';
 import { SCREENS } from './screens';
 
@@ -30,14 +30,15 @@ if (!screens.length) throw new Error(`No such screen. There are: ${SCREENS.map((
 await mkdir(FOLDER, { recursive: true });
 const demo = await openDemo();
 
-async function photographAll(device: string, options: BrowserContextOptions): Promise<void> {
-    const tour = new Tour(demo, options);
+async function photographAll(device: string, options: BrowserContextOptions, theme: Theme): Promise<void> {
+    const tour = new Tour(demo, { ...options, reducedMotion: 'reduce' }, theme);
     for (const screen of screens) {
-        const name = `${screen.name}-${device}`;
-        const photograph = (page: Page) =>
-            inBothThemes(page, async theme => {
-                await page.screenshot({ path: join(FOLDER, `${name}-${theme}.png`), animations: 'disabled' });
-            });
+        const name = `${screen.name}-${device}-${theme}`;
+        const photograph = async (page: Page) => {
+            await isDrawn(page);
+            await wear(page, theme);
+            await page.screenshot({ path: join(FOLDER, `${name}.png`), animations: 'disabled' });
+        };
         await tour.visit(screen, photograph).catch((error: Error) => {
             console.error(`${name}: ${error.message}`);
             process.exitCode = 1;
@@ -46,7 +47,8 @@ async function photographAll(device: string, options: BrowserContextOptions): Pr
 }
 
 try {
-    await Promise.all(devices.map(([device, options]) => photographAll(device, options)));
+    for (const theme of THEMES)
+        await Promise.all(devices.map(([device, options]) => photographAll(device, options, theme)));
 } finally {
     await demo.close();
 }

@@ -1,20 +1,31 @@
 import type { Page } from 'playwright-core';
 
-/** Does the same in the dark and in the light theme, once the screen has all its pictures and letters. */
-export async function inBothThemes(page: Page, work: (theme: string) => Promise<void>): Promise<void> {
-    await page.waitForFunction(() => [...document.images].every(image => image.complete || image.loading === 'lazy'));
+export const THEMES = ['light', 'dark'] as const;
+export type Theme = (typeof THEMES)[number];
+
+/** Ends once the screen has all its pictures, letters and charts. */
+export async function isDrawn(page: Page): Promise<void> {
+    await page.waitForFunction(() => {
+        const pictures = [...document.images].every(image => image.complete || image.loading === 'lazy');
+        // A chart that stands has told its figures.
+        return pictures && !document.querySelector('ui-chart:not([print], :has(caption))');
+    });
     await page.evaluate(() => document.fonts.ready);
-    for (const theme of ['light', 'dark']) {
-        await page.evaluate(wanted => {
-            document.body.classList.remove('dark', 'light');
-            document.body.classList.add(wanted);
-        }, theme);
-        // What is drawn on a canvas takes the new colours when it is drawn anew.
-        const size = page.viewportSize()!;
-        for (const height of [size.height + 1, size.height]) {
-            await page.setViewportSize({ ...size, height });
-            await page.waitForTimeout(50);
-        }
+}
+
+/** Colours what style sheets colour. The rest follows only who switches the theme in the settings. */
+export async function wear(page: Page, theme: Theme): Promise<void> {
+    await page.evaluate(wanted => {
+        document.body.classList.remove('dark', 'light');
+        document.body.classList.add(wanted);
+    }, theme);
+}
+
+/** Does the same in the dark and in the light theme. */
+export async function inBothThemes(page: Page, work: (theme: Theme) => Promise<void>): Promise<void> {
+    await isDrawn(page);
+    for (const theme of THEMES) {
+        await wear(page, theme);
         await work(theme);
     }
 }

@@ -1,16 +1,22 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import type { Screen } from '../../tools/screens';
+import { Settings } from '../screens/settings';
 import type { Venue } from '../screens/venue';
 import type { Demo } from './demo';
 import { enter } from './enter';
+import type { Theme } from './themes';
 
-/** Visits screens on one device. Those of the venue share a login: whoever has entered once is there at each start. */
+/**
+ * Visits screens on one device, which may be set to the light theme. Those of the venue share a login: whoever has entered
+ * once is there at each start.
+ */
 export class Tour {
     private _venue: Venue | null = null;
 
     constructor(
         private readonly _demo: Demo,
         private readonly _device: BrowserContextOptions,
+        private readonly _theme: Theme = 'dark',
     ) {}
 
     async visit(screen: Screen, work: (page: Page) => Promise<void>): Promise<void> {
@@ -31,7 +37,14 @@ export class Tour {
     }
 
     private async _enter(page: Page): Promise<Venue> {
-        this._venue = this._venue ? await this._venue.shown() : await enter(page, undefined, true);
-        return this._venue;
+        if (this._venue) return this._venue.shown();
+        this._venue = await enter(page, undefined, true);
+        if (this._theme === 'dark') return this._venue;
+        await this._venue.choose('editplace');
+        const settings = await new Settings(page).shown();
+        await settings.tap('placeedit-device-footer', 'placedevice-themechange-button');
+        await settings.accept('placedevice');
+        await page.goto(this._demo.url);
+        return this._venue.shown();
     }
 }
