@@ -8,7 +8,7 @@ export async function isDrawn(page: Page): Promise<void> {
     await page.waitForFunction(() => {
         const pictures = [...document.images].every(image => image.complete || image.loading === 'lazy');
         // A chart that stands has told its figures.
-        return pictures && !document.querySelector('ui-chart:not([print], :has(caption))');
+        return pictures && !document.querySelector('ion-loading, ui-chart:not([print], :has(caption))');
     });
     await page.evaluate(() => document.fonts.ready);
 }

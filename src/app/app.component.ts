@@ -6,6 +6,7 @@ import { AppConstants } from './app-constants';
 import { UiLate } from './components/common/ui-late/ui-late';
 import { UiUnsavedNotice } from './components/common/ui-unsaved-notice/ui-unsaved-notice';
 import { alertService } from './modules/common/alert-service';
+import { announceService } from './modules/common/announce-service';
 import { backService } from './modules/common/back-service';
 import { httpService } from './modules/common/http-service';
 import { OUTDATED } from './modules/common/insist';
@@ -31,6 +32,7 @@ const BANNER_MS = 1_000;
 })
 export class AppComponent extends languageSupport implements OnInit, OnDestroy {
     protected readonly platform = inject(platformService);
+    protected readonly announcer = inject(announceService);
     private readonly _alert = inject(alertService);
     private readonly _http = inject(httpService);
     protected readonly view = inject(viewService);

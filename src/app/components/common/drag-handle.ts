@@ -1,5 +1,5 @@
 import { CdkDragHandle } from '@angular/cdk/drag-drop';
-import { ChangeDetectionStrategy, Component, EventEmitter, Output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
 import { languageSupport } from '../../modules/common/language-support';
 import { IonIcon } from './staff-icons';
 
@@ -11,7 +11,7 @@ import { IonIcon } from './staff-icons';
     template: `
         <button
             type="button"
-            [attr.aria-label]="tr('@move')"
+            [attr.aria-label]="tr('@move') + ' ' + name"
             (keydown.arrowUp)="move($event, -1)"
             (keydown.arrowLeft)="move($event, -1)"
             (keydown.arrowRight)="move($event, 1)"
@@ -41,6 +41,8 @@ import { IonIcon } from './staff-icons';
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DragHandle extends languageSupport {
+    /** What the row holds. */
+    @Input({ required: true }) name = '';
     /** By how many places the row is to move. */
     @Output() readonly onMove = new EventEmitter<number>();
 

@@ -21,10 +21,13 @@ export class modalAlert extends DialogScreen implements OnInit {
     protected header: string[] = [];
     protected message: string[] = [];
     protected inputs: AlertInput[] = [];
+    /** The first one stands last, where the thumb is. */
+    protected answers: NonNullable<AlertOptions['buttons']> = [];
     protected readonly normalize = GenericUtils.Normalize;
 
     ngOnInit(): void {
-        const { header, message, inputs = [] } = this.options;
+        const { header, message, inputs = [], buttons = [] } = this.options;
+        this.answers = [...buttons].reverse();
         this.header = lines(header);
         this.message = lines(message);
         this.inputs = inputs.filter(({ type }) => type !== 'radiobutton');

@@ -82,10 +82,10 @@ describe('an amount', () => {
     it.each([
         ['', '350', '3.5', '3.50'],
         ['', 'a,.3 x5', '0.35', '0.35'],
-        ['', '<', '0', '0.00'],
+        ['', '<', '', 'Precio'],
         ['', '35<<', '0', '0.00'],
         ['4.5', '5', '45.05', '45.05'],
-        ['12.345', '5', '123.45', '123.45'],
+        ['12.345', '5', '123.55', '123.55'],
         ['3,5', '1', '35.01', '35.01'],
         ['-3.50', '<', '-0.35', '-0.35'],
     ])('%s and the keys %s make %s', async (start, keys, value, label) => {
@@ -93,6 +93,8 @@ describe('an amount', () => {
         await type(fixture, native(), keys);
         expect(control.value).toBe(value);
         expect(fixture.nativeElement.querySelector('.amount').textContent.trim()).toBe(label);
+        // What those hear who don't see it.
+        expect(native().value).toBe(value && label);
     });
 
     it('is typed over by whoever comes to it, and corrected from its end', async () => {

@@ -20,9 +20,7 @@ export function withPoint(text: string): string {
 
 /** The digits of an amount in cents, from which the entry goes on: 3.5 gives "350". */
 export function centsText(value: FieldValue): string {
-    if (isEmptyValue(value)) return '';
-    const [whole, decimals = ''] = withPoint(String(value)).split('.');
-    return whole + decimals.slice(0, 2).padEnd(2, '0');
+    return isEmptyValue(value) ? '' : amountLabel(value).replace('.', '');
 }
 
 /** The amount of some digits read as cents, written with no more decimals than needed, or null for other text. */

@@ -64,9 +64,7 @@ export class KbInput extends KbField implements OnChanges, OnInit {
     }
 
     get text(): string {
-        if (!this.priced) return this._typing() ?? String(this._held() ?? '');
-        // The leading zero gives Backspace something to remove, so that every keyboard reports it.
-        return (this.onScreen() ? '' : '0') + this._digits;
+        return this.priced ? this.Price : (this._typing() ?? String(this._held() ?? ''));
     }
 
     ngOnChanges({ given }: SimpleChanges): void {
@@ -142,16 +140,16 @@ export class KbInput extends KbField implements OnChanges, OnInit {
         return (this._cents() ?? centsText(this._held())).replace('-', '');
     }
 
+    /** The field holds the amount as it is seen, and heard; what counts are its digits. */
     private _EditPrice(text: string): void {
-        const { text: before } = this;
-        let digits = text.replace(/\D/g, '');
-        if (this._isFresh && digits.length > before.length && digits.startsWith(before)) {
-            digits = digits.slice(before.length);
-        }
+        const [before, now] = [this.text, text].map(shown => shown.replace(/\D/g, ''));
+        const isAnew = this._cents() === '';
         if (text === '' && this.onScreen()) {
             this._cents.set('');
             this._Set(null);
-        } else if (digits !== before) this._SetCents(digits);
+        } else if ((this._isFresh || isAnew) && now.length > before.length && now.startsWith(before)) {
+            this._SetCents(now.slice(before.length));
+        } else if (now !== before) this._SetCents(isAnew && now.length < before.length ? '' : now);
     }
 
     private _SetCents(digits: string): void {

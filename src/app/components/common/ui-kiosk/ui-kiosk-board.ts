@@ -4,7 +4,6 @@ import { KioskKeyboard, kioskService } from '../../../modules/common/kiosk-servi
 import { languageSupport } from '../../../modules/common/language-support';
 import { CoverFoot } from '../foot-room';
 import { IonIcon } from '../icons';
-import { amountLabel, amountOfCents } from '../ui-keyboard/entry-text';
 import {
     BACKSPACE,
     BREAK,
@@ -75,7 +74,6 @@ export class UiKioskBoard extends languageSupport {
         const text = this._kiosk.value ?? '';
         const field = document.activeElement;
         if (field instanceof HTMLInputElement && field.type === 'password') return '•'.repeat(text.length);
-        if (this.type() === 'price') return text && amountLabel(amountOfCents(text));
         return text.replaceAll('\n', '↵');
     }
 

@@ -1,17 +1,21 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
 import { languageSupport } from '../../../modules/common/language-support';
 import { IonIcon } from '../icons';
+import { UiHeard } from '../ui-heard/ui-heard';
 
 /** The head of a panel or dialog: its title, what the host places beside it, and the cross that closes it. */
 @Component({
     selector: 'ui-title-bar',
-    imports: [IonIcon],
+    imports: [IonIcon, UiHeard],
     template: `
         <ng-content select="[start]" />
-        @if (title) {
-            <h2 class="zb-title" [attr.data-id]="name || null">{{ title }}</h2>
-        } @else {
-            <span class="zb-title"></span>
+        <!-- A panel that goes on to another table or product is heard again; the counts of a list are not. -->
+        @for (panel of [close && title]; track panel) {
+            @if (title) {
+                <h2 uiHeard class="zb-title" [attr.data-id]="name || null">{{ title }}</h2>
+            } @else {
+                <span class="zb-title"></span>
+            }
         }
         <ng-content />
         @if (close) {

@@ -14,10 +14,12 @@ import type { Ticket } from '../../../modules/model/ticket';
 import { viewService } from '../../../modules/view-service';
 import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
+import { UiHeard } from '../../common/ui-heard/ui-heard';
 import { UiHidden } from '../../common/ui-hidden/ui-hidden';
 import { UiSearch } from '../../common/ui-search/ui-search';
 import { UiSearchNote } from '../../common/ui-search/ui-search-note';
 import { UiSoon } from '../../common/ui-soon/ui-soon';
+import { orderTeller } from '../../model/cart/heard-order';
 import { ProductMenu } from '../../model/product/menu/product-menu';
 import { UiWayBack } from '../../model/product/menu/ui-way-back';
 import { orderableIn } from '../../model/product/ui-product-thumbnail/card-counts';
@@ -38,6 +40,7 @@ const TOAST_MS = 2000;
         FormsModule,
         IonIcon,
         UiAmount,
+        UiHeard,
         UiHidden,
         UiPayment,
         UiProductThumbnail,
@@ -80,6 +83,7 @@ export class UiOrder extends ProductMenu {
         this.FollowHeld(
             () => this.ticket,
             ticket => ticket.OnRefresh,
+            orderTeller(this),
         );
         this.Follow(fromEvent(this._narrow, 'change'));
         backCloses(this.ShowTicket, () => this.ShowTicket.set(false));

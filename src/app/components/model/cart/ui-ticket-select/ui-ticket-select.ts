@@ -25,6 +25,7 @@ import type { Ticket } from '../../../../modules/model/ticket';
 import { isEdited } from '../../../../modules/model/ticket-copy';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
+import { UiHeard } from '../../../common/ui-heard/ui-heard';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { UiSearch } from '../../../common/ui-search/ui-search';
 import { UiSearchNote } from '../../../common/ui-search/ui-search-note';
@@ -33,6 +34,7 @@ import { ProductMenu } from '../../product/menu/product-menu';
 import { UiWayBack } from '../../product/menu/ui-way-back';
 import { askAmount } from '../../product/ui-amount-modal/ask-amount';
 import { UiProductThumbnail } from '../../product/ui-product-thumbnail/ui-product-thumbnail';
+import { nameOfOrder } from '../heard-order';
 import { newMinutes } from '../new-minutes';
 import { UiTicketFooter } from '../ui-ticket-footer/ui-ticket-footer';
 
@@ -50,6 +52,7 @@ const loadSearch = () =>
         IonIcon,
         IonMenuButton,
         NgTemplateOutlet,
+        UiHeard,
         UiHidden,
         UiProductThumbnail,
         UiSearch,
@@ -74,6 +77,7 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
 
     protected readonly normalize = GenericUtils.Normalize;
     protected readonly first = FIRST_CARDS;
+    protected readonly nameOfOrder = nameOfOrder;
     private readonly _dialogs = new OneAtATime();
     private readonly _isOpen = signal(false);
 

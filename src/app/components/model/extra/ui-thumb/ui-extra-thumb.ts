@@ -16,6 +16,9 @@ import { UiImage } from '../../../common/ui-image/ui-image';
                 [attr.data-id]="'extra_' + extra.name + '_thumb'"
                 (click)="OnSelect()"
             >
+                <span class="name" data-id="extrathumb-name-info"
+                    ><span>{{ extra.name }}</span></span
+                >
                 <span class="picture">
                     <ui-image data-id="extrathumb-image-photo" [src]="extra.avatar" spare="assets/image/extra.png" />
                     @if (extra.Price; as price) {
@@ -26,9 +29,6 @@ import { UiImage } from '../../../common/ui-image/ui-image';
                         </span>
                     }
                 </span>
-                <span class="name" data-id="extrathumb-name-info"
-                    ><span>{{ extra.name }}</span></span
-                >
             </button>
         } @else {
             <button type="button" class="zb-product tool" data-id="extra-create-button" (click)="OnSelect()">

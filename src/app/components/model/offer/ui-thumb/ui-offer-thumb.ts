@@ -13,6 +13,9 @@ import { UiImage } from '../../../common/ui-image/ui-image';
     template: `
         @if (offer) {
             <button type="button" class="zb-product" [attr.data-id]="id" (click)="OnSelect()">
+                <span class="name" data-id="offerthumb-name"
+                    ><span>{{ offer.name }}</span></span
+                >
                 <span class="picture">
                     <ui-image data-id="offerthumb-image" [src]="offer.avatar" spare="assets/image/offer.png" />
                     @if (!offer.IsComplete) {
@@ -25,9 +28,6 @@ import { UiImage } from '../../../common/ui-image/ui-image';
                         </span>
                     }
                 </span>
-                <span class="name" data-id="offerthumb-name"
-                    ><span>{{ offer.name }}</span></span
-                >
             </button>
         } @else {
             <button type="button" class="zb-product tool" data-id="offer-create-button" (click)="OnSelect()">

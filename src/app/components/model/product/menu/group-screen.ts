@@ -1,4 +1,5 @@
 import { Directive, ElementRef, Injector, afterNextRender, computed, inject, signal, viewChild } from '@angular/core';
+import { announceService } from '../../../../modules/common/announce-service';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { Product } from '../../../../modules/model/product';
 
@@ -16,6 +17,7 @@ const TOP: readonly Step[] = [{ parent: null, scroll: 0 }];
 @Directive()
 export abstract class GroupScreen extends languageSupport {
     private readonly _injector = inject(Injector);
+    private readonly _announcer = inject(announceService);
     private readonly _content = viewChild.required<ElementRef<HTMLElement>>('content');
     private readonly _steps = signal(TOP);
     /** What was entered: the innermost first, and the top of the menu, which is null, last. */
@@ -53,8 +55,14 @@ export abstract class GroupScreen extends languageSupport {
 
     /** Scrolls once the other list shows. */
     private _go(steps: readonly Step[], scroll: number): void {
+        const [{ parent }] = steps;
+        const isOther = parent !== this.Parent;
         this._steps.set(steps);
-        const write = () => (this._content().nativeElement.scrollTop = scroll);
+        const write = () => {
+            const content = this._content().nativeElement;
+            content.scrollTop = scroll;
+            if (isOther) this._announcer.Arrive(content, parent?.name ?? this.tr('@place_viewproducts_tab'));
+        };
         afterNextRender({ write }, { injector: this._injector });
     }
 }

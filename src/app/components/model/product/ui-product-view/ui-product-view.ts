@@ -19,6 +19,7 @@ import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { UiHeard } from '../../../common/ui-heard/ui-heard';
 import { ProductDraft } from './product-draft';
 import { UiProductOptions } from './ui-product-options';
 import { UiProductVarious } from './ui-product-various';
@@ -31,7 +32,7 @@ const CLOSED = {
 /** Turns a product and what is chosen for it into units of an order, or changes one that is there already. */
 @Component({
     selector: 'ui-product-view',
-    imports: [IonIcon, IonMenuButton, UiAmount, UiProductOptions, UiProductVarious],
+    imports: [IonIcon, IonMenuButton, UiAmount, UiHeard, UiProductOptions, UiProductVarious],
     templateUrl: './ui-product-view.html',
     styleUrl: './ui-product-view.css',
     host: { '[class.bare]': '!view.Scrollbar' },

@@ -1,5 +1,6 @@
-import { ChangeDetectionStrategy, Component, Input, OnInit, computed, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, Input, OnInit, computed, effect, inject, signal } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { announceService } from '../../../../modules/common/announce-service';
 import { DialogScreen } from '../../../../modules/common/dialog-screen';
 import { priceParts, sumCents, toCents } from '../../../../modules/model/price-parts';
 import type { Ticket } from '../../../../modules/model/ticket';
@@ -22,6 +23,14 @@ export class UiCashPayModal extends DialogScreen<{ amount: number | null }> impl
     protected readonly notes = [50, 20, 10, 5];
     protected readonly AmountPaid = signal<FieldValue>(null);
     private readonly _paid = computed(() => Number(this.AmountPaid()) || null);
+
+    constructor() {
+        super();
+        const announcer = inject(announceService);
+        effect(() => {
+            if (this._paid() !== null) announcer.Say(this.result);
+        });
+    }
 
     /** A guest who asks to pay in cash may have said with how much. */
     ngOnInit(): void {

@@ -21,6 +21,7 @@ import type { Ticket } from '../../../../modules/model/ticket';
 import { viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { UiHeard } from '../../../common/ui-heard/ui-heard';
 import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
 import { UiCartProduct } from '../../product/ui-cart-product/ui-cart-product';
 import { newMinutes } from '../../cart/new-minutes';
@@ -36,7 +37,7 @@ export type CartEnd = 'hide' | 'cancel' | 'empty' | 'commit';
 /** The order of a guest or a delivery customer, before it is sent. */
 @Component({
     selector: 'ui-cart-modify',
-    imports: [FormsModule, IonIcon, KbTextArea, UiAmount, UiCartExtra, UiCartOffer, UiCartProduct],
+    imports: [FormsModule, IonIcon, KbTextArea, UiAmount, UiCartExtra, UiCartOffer, UiCartProduct, UiHeard],
     templateUrl: './ui-ticket-cart.html',
     styleUrl: './ui-ticket-cart.css',
     host: { '[class.bare]': '!view.Scrollbar' },

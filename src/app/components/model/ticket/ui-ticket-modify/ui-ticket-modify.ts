@@ -11,8 +11,10 @@ import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { askToLose } from '../../../common/ask-to-lose';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { UiHeard } from '../../../common/ui-heard/ui-heard';
 import { KbTextArea } from '../../../common/ui-keyboard/kb-text-area';
 import { cartSending } from '../../cart/cart-sending';
+import { nameOfOrder, orderTeller } from '../../cart/heard-order';
 import { isLong } from '../../cart/is-long';
 import { UiCartProduct } from '../../product/ui-cart-product/ui-cart-product';
 import { UiCartExtra } from '../ui-cart-extra/ui-cart-extra';
@@ -31,6 +33,7 @@ import { UiTicketThumbnail } from '../ui-ticket-thumbnail/ui-ticket-thumbnail';
         UiCartExtra,
         UiCartOffer,
         UiCartProduct,
+        UiHeard,
         UiTicketThumbnail,
     ],
     templateUrl: './ui-ticket-modify.html',
@@ -49,12 +52,14 @@ export class UiTicketModify extends languageSupport {
     private readonly _sending = inject(cartSending);
     protected readonly MaxPrice = INVOICE_MAX_PRICE;
     protected readonly isLong = isLong;
+    protected readonly nameOfOrder = nameOfOrder;
 
     constructor() {
         super();
         this.FollowHeld(
             () => this.ticket,
             ticket => ticket.OnRefresh,
+            orderTeller(this),
         );
         this.FollowHeld(
             () => this.place,

@@ -12,6 +12,8 @@ import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { paymentIcon } from '../payment-icon';
 import { ticketPaying } from '../ticket-paying';
 
+let cards = 0;
+
 /** An order in a list, with what is done most: serve it, take its money, and, pushed aside, print it. */
 @Component({
     selector: 'ui-ticket-thumbnail',
@@ -34,6 +36,8 @@ export class UiTicketThumbnail extends languageSupport {
 
     private readonly _paying = inject(ticketPaying);
     protected readonly paymentIcon = paymentIcon;
+    /** By it the buttons say whose they are. */
+    protected readonly id = `ticket-card-${cards++}`;
     /** Turns with each move of the card or its buttons, so that taps have to wait again. */
     protected _isMoved = false;
     private _layout = '';

@@ -26,7 +26,9 @@ import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
+import { UiHeard } from '../../../common/ui-heard/ui-heard';
 import { UiMenu } from '../../../common/ui-menu/ui-menu';
+import { nameOfOrder } from '../../cart/heard-order';
 import { UiTicketProduct } from '../../product/ui-ticket-product/ui-ticket-product';
 import { paymentIcon } from '../payment-icon';
 import { ticketPaying } from '../ticket-paying';
@@ -58,6 +60,7 @@ const PAID: Readonly<Record<string, string>> = {
         IonMenuButton,
         NgTemplateOutlet,
         UiAmount,
+        UiHeard,
         UiMenu,
         UiTicketExtra,
         UiTicketInvoice,
@@ -86,6 +89,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
     private readonly _toast = inject(toastService);
     protected readonly MaxPrice = INVOICE_MAX_PRICE;
     protected readonly paymentIcon = paymentIcon;
+    protected readonly nameOfOrder = nameOfOrder;
 
     protected readonly Action = signal<Mode>('view');
     protected readonly ShowOptions = signal(false);

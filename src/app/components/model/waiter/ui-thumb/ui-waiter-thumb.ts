@@ -13,6 +13,14 @@ import { UiImage } from '../../../common/ui-image/ui-image';
     template: `
         @if (waiter) {
             <button type="button" class="zb-product" (click)="OnSelect()">
+                <span class="name" data-id="waiterthumb-name-info">
+                    <span>
+                        {{ waiter.user?.firstname || tr('@place_waiter_anonymous') }}
+                        @if (!waiter.user?.firstname) {
+                            <small>{{ waiter.email }}</small>
+                        }
+                    </span>
+                </span>
                 <span class="picture">
                     <ui-image data-id="waiterthumb-image-photo" [src]="waiter.avatar" spare="assets/image/waiter.png" />
                     @if (!waiter.IsActive) {
@@ -29,14 +37,6 @@ import { UiImage } from '../../../common/ui-image/ui-image';
                             <ion-icon class="zb-icon" name="cloud-done-outline" aria-hidden="true" />
                         </span>
                     }
-                </span>
-                <span class="name" data-id="waiterthumb-name-info">
-                    <span>
-                        {{ waiter.user?.firstname || tr('@place_waiter_anonymous') }}
-                        @if (!waiter.user?.firstname) {
-                            <small>{{ waiter.email }}</small>
-                        }
-                    </span>
                 </span>
             </button>
         } @else {

@@ -19,7 +19,7 @@ import { UiImage } from '../../../../common/ui-image/ui-image';
         <div cdkDropList cdkDropListLockAxis="y" (cdkDropListDropped)="OnOneClickDrop($event)">
             @for (select of selects; track select; let at = $index) {
                 <div class="row" cdkDrag data-id="productedit-direct-view">
-                    <drag-handle (onMove)="move(at, at + $event)" />
+                    <drag-handle [name]="select.name ?? ''" (onMove)="move(at, at + $event)" />
                     <button
                         type="button"
                         class="zb-entry"
