@@ -45,7 +45,8 @@ it('a till takes taps and keys for one amount: Enter confirms it, Escape leaves 
 
 it('on a phone with a notch and a home bar, every button lies beside them, and Back leaves the keypads', async () => {
     const staff = await followBar(bar.url);
-    const [table] = freeTables(staff);
+    // The order stays open there.
+    const table = freeTables(staff).at(-1)!;
     const { page } = await bar.enter(OWNER, PHONE);
     const client = await page.context().newCDPSession(page);
     const insets = { top: 47, topMax: 47, bottom: 34, bottomMax: 34 };
