@@ -72,7 +72,7 @@ export function* checkCounters(store: Store): Steps {
             SELECT venue, json ->> '$.series', substr(json ->> '$.${field}', 1, 1),
                 max(CAST(substr(json ->> '$.${field}', 2) AS INTEGER))
             FROM "${table}" WHERE objid > @from AND objid <= @to AND json ->> '$.${field}' GLOB '[TRAF][0-9]*'
-                AND json ->> '$.series' IS NOT NULL AND venue IS NOT NULL
+                AND json ->> '$.series' <> '' AND venue IS NOT NULL
             GROUP BY 1, 2, 3
             ON CONFLICT DO UPDATE SET last = excluded.last WHERE excluded.last > last`;
         for (const span of spans(store, table)) {
