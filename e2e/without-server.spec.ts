@@ -1,16 +1,24 @@
 import { fromServerTime } from '@wire/time';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import type { Follower } from '../server/testing/venue';
 import { LoginScreen } from './screens/login';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
 import { Venue } from './screens/venue';
 import { logIn } from './support/enter';
 import { isInstalled } from './support/installed';
+import { loseDatabase } from './support/lost-database';
 import { DEMO_PASSWORD, OWNER, PHONE, journey } from './support/journey';
 import { followBar } from './support/tables';
 
 const bar = journey();
+
+/** What was put on the newest order. */
+async function lastOrder(staff: Follower) {
+    await staff.catchUp();
+    return staff.all('TICKETPRODUCT').filter(({ ticket }) => ticket === staff.all('TICKET').at(-1)?.objid);
+}
 
 const WEEK_MS = 7 * 24 * 3600_000;
 
@@ -44,14 +52,32 @@ it('a device that was started twice opens its venue without the server, and sell
 
     await start();
     const staff = await followBar(bar.url);
-    const waters = () =>
-        staff.all('TICKETPRODUCT').filter(({ ticket }) => ticket === staff.all('TICKET').at(-1)?.objid);
-    await expect.poll(async () => (await staff.catchUp(), waters().length)).toBe(2);
+    await expect.poll(() => lastOrder(staff)).toHaveLength(2);
     const { status, created, paidon } = staff.all('TICKET').at(-1)!;
     expect(status).toBe('PD');
     for (const time of [created, paidon as string]) {
         expect(Math.abs(Date.now() - Number(fromServerTime(time)))).toBeLessThan(5 * 60_000);
     }
+    await page.context().close();
+});
+
+it('an order outlives its page although that has lost its database before', async () => {
+    const venue = await bar.enter(OWNER, PHONE, true);
+    const { page } = venue;
+    await isInstalled(page);
+    await page.reload();
+    await venue.shown();
+    const start = await bar.stop();
+    await loseDatabase(page);
+    await new TablesTab(page).card(8).click();
+    const menu = await new OrderMenu(page).shown();
+    await menu.tapTimes('agua_mineral', 2);
+    await menu.finish('card');
+    await page.reload();
+    await venue.shown();
+    await start();
+    const staff = await followBar(bar.url);
+    await expect.poll(() => lastOrder(staff)).toHaveLength(2);
     await page.context().close();
 });
 

@@ -45,31 +45,48 @@ async function openDatabase(): Promise<Database> {
     return local ? new PrefixedStore(local) : new MemoryDatabase();
 }
 
+function connect(factory: IDBFactory): Promise<IDBDatabase> {
+    return new Promise((resolve, reject) => {
+        const request = factory.open(NAME);
+        request.onupgradeneeded = () => request.result.createObjectStore(VALUES);
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+    });
+}
+
+/** Browsers close the connections of pages that were in the background. A request that fails with them may name no error. */
+function isClosed(error: unknown): boolean {
+    return !error || ['InvalidStateError', 'UnknownError'].includes((error as Error).name);
+}
+
+/** Safari connects a page never again once its databases were gone, but it does connect a new frame. */
+function freshFactory(): IDBFactory {
+    const frame = document.createElement('iframe');
+    frame.hidden = true;
+    document.body.append(frame);
+    return (frame.contentWindow as Window & typeof globalThis).indexedDB;
+}
+
 async function openIndexed(): Promise<Database> {
-    let connection: Promise<IDBDatabase> | null = null;
-    const connect = () =>
-        (connection ??= new Promise<IDBDatabase>((resolve, reject) => {
-            const request = indexedDB.open(NAME);
-            request.onupgradeneeded = () => request.result.createObjectStore(VALUES);
-            request.onsuccess = () => resolve(request.result);
-            request.onerror = () => reject(request.error);
-        }));
-    const store =
-        (durability: Durability): idb.UseStore =>
-        async (mode, job) => {
-            let transaction: IDBTransaction;
+    let connection = connect(indexedDB);
+    const store = (durability: Durability): idb.UseStore => {
+        const run: idb.UseStore = async (mode, job) =>
+            job((await connection).transaction(VALUES, mode, { durability }).objectStore(VALUES));
+        return async (mode, job) => {
+            const used = connection;
             try {
-                transaction = (await connect()).transaction(VALUES, mode, { durability });
-            } catch {
-                // Browsers close connections of pages that were in the background.
-                connection = null;
-                transaction = (await connect()).transaction(VALUES, mode, { durability });
+                return await run(mode, job);
+            } catch (error) {
+                if (!isClosed(error)) throw error;
+                // Whoever comes first connects for all that have failed with it.
+                if (connection === used) connection = connect(freshFactory());
+                return run(mode, job);
             }
-            return job(transaction.objectStore(VALUES));
         };
+    };
     const relaxed = store('relaxed');
     const strict = store('strict');
-    await connect();
+    await relaxed('readonly', () => undefined);
     return {
         get: async keys => (await idb.getMany<string>([...keys], relaxed)).map(text => text ?? null),
         set: (entries, durability) =>

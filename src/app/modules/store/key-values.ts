@@ -142,6 +142,5 @@ export class KeyValues {
 }
 
 function refusal(key: string, error: unknown): string {
-    const { name, message } = error as Error;
-    return `[STORAGE] could not write '${key}': ${name}: ${message}`;
+    return `[STORAGE] could not write '${key}': ${error}`;
 }
