@@ -12,6 +12,13 @@ const forbid = (files, ...patterns) => ({
     },
 });
 
+/** What the oldest browsers of `.browserslistrc` don't know. The build mends syntax, but adds no functions. */
+const TOO_NEW = [
+    'any|canParse|checkVisibility|fromAsync|groupBy|isSubsetOf|requestIdleCallback|startViewTransition|timeout',
+    'toReversed|toSorted|toSpliced|withResolvers',
+].join('|');
+const MESSAGE = 'Some browsers of guests lack this.';
+
 export default tseslint.config(
     {
         ignores: [
@@ -42,6 +49,20 @@ export default tseslint.config(
             '@typescript-eslint/no-unsafe-declaration-merging': 'off',
             eqeqeq: ['error', 'always', { null: 'ignore' }],
             'prefer-const': 'error',
+        },
+    },
+    {
+        files: ['src/**/*.ts', 'wire/**/*.ts'],
+        ignores: ['**/*.spec.ts', '**/testing/**'],
+        rules: {
+            'no-restricted-syntax': [
+                'error',
+                {
+                    selector: `CallExpression > MemberExpression.callee[property.name=/^(${TOO_NEW})$/]`,
+                    message: MESSAGE,
+                },
+                { selector: 'Literal[regex.pattern=/\\(\\?<[!=]/]', message: MESSAGE },
+            ],
         },
     },
     forbid(['wire/**/*.ts'], '^\\.\\./', '^[^.]'),

@@ -11,8 +11,8 @@ const logo = await readFile(`${ASSETS}images/logo-icon.svg`, 'utf8');
 const browser = await chromium.launch({ executablePath: chromiumPath() });
 const page = await browser.newPage();
 
-async function draw(size: number, path: string, corners = '0'): Promise<void> {
-    const style = `body{margin:0}svg{display:block;width:100vw;height:100vh;border-radius:${corners}}`;
+async function draw(size: number, path: string): Promise<void> {
+    const style = 'body{margin:0}svg{display:block;width:100vw;height:100vh}';
     await page.setViewportSize({ width: size, height: size });
     await page.setContent(`<style>${style}</style>${logo}`);
     await page.screenshot({ path: ASSETS + path, omitBackground: true });
@@ -20,6 +20,7 @@ async function draw(size: number, path: string, corners = '0'): Promise<void> {
 
 await mkdir(`${ASSETS}icon`, { recursive: true });
 await mkdir(`${ASSETS}icons`, { recursive: true });
-await draw(64, 'icon/favicon.png', '22%');
+// An iPhone takes this one for its home screen, and fills what is clear with black.
+await draw(180, 'icon/favicon.png');
 for (const size of SIZES) await draw(size, `icons/icon-${size}x${size}.png`);
 await browser.close();

@@ -71,6 +71,11 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
         clearInterval(this._timer);
     }
 
+    /** With the first screen goes what stood in its place. */
+    protected EndStart(): void {
+        for (const part of document.querySelectorAll('.start, .start-text')) part.remove();
+    }
+
     /** Looks for a newer build of this application: now, when the network is back, and every four hours. */
     CheckForUpdates(): void {
         if (!this._worker.isEnabled) return;

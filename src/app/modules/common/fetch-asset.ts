@@ -12,9 +12,11 @@ declare global {
 }
 
 /** Reads a JSON file that is packaged with the application, from beside its pages. */
-export async function FetchAsset(path: string): Promise<unknown> {
-    const early = await globalThis.zboEarlyAssets?.[path]?.catch(() => null);
-    if (early) return early;
+export function FetchAsset(path: string): Promise<unknown> {
+    return globalThis.zboEarlyAssets?.[path]?.catch(() => ask(path)) ?? ask(path);
+}
+
+async function ask(path: string): Promise<unknown> {
     const address = new URL(path, globalThis.document?.baseURI ?? 'http://localhost/');
     // The same each time: what is missing twice in a row is given up. Any other answer is not the server's.
     const missing = new Error(`${path}: ${MISSING}`);

@@ -90,8 +90,9 @@ export class AreaDraft implements FloorPlan {
     }
 
     MoveVertex(vertex: DrawItem, position: number): void {
-        const others = this.vertices.filter(other => other !== vertex);
-        this._number(others.toSpliced(position - 1, 0, vertex));
+        const outline = this.vertices.filter(other => other !== vertex);
+        outline.splice(position - 1, 0, vertex);
+        this._number(outline);
         this.OnChanged.next();
     }
 

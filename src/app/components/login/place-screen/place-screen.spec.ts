@@ -297,6 +297,19 @@ it('shows the time as it passes', async () => {
     expect(element.querySelector('time')!.textContent).toBe('21:08');
 });
 
+it.each([
+    ['is told to close while it still opens, closes after that', ['ionWillOpen', 'ionWillClose'], 1],
+    ['is opened again while it closes, stays open', ['ionWillClose', 'ionWillOpen'], 0],
+])('a side menu that %s', async (_case, events, closed) => {
+    await loaded('mobile');
+    const menu = element.querySelector('ion-menu')!;
+    const close = vi.fn();
+    Object.assign(menu, { isOpen: async () => true, close });
+    for (const event of events) menu.dispatchEvent(new CustomEvent(event));
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect(close).toHaveBeenCalledTimes(closed);
+});
+
 it('opens the drawer at the main printer', async () => {
     const printer = (objid: string, type: string, status = 'AC') =>
         data.Apply({ table: 'PRINTER', objid, type, status, device: `device-${objid}`, rasppi: '3' });

@@ -1,6 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal, viewChild } from '@angular/core';
-import { distinctUntilChanged, map, merge, startWith } from 'rxjs';
+import { distinctUntilChanged, map, merge, startWith, type Subscription } from 'rxjs';
 import { alertService } from '../../../modules/common/alert-service';
 import { backService } from '../../../modules/common/back-service';
 import { insist } from '../../../modules/common/insist';
@@ -98,6 +98,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private readonly _ready = new Set<PanelName>();
     private _tab: { panel: PanelName; name: string } | null = null;
     private _rendered = false;
+    private _menuEnd?: Subscription;
     /** Something lay over the ticket list when the request under way came. */
     private _covered = false;
 
@@ -395,15 +396,22 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     /** The keyboard goes on where it opened the menu. */
     protected FocusMenuButton(): void {
         const buttons = [...document.querySelectorAll('ion-menu-button')];
-        const shown = buttons.find(button => button.checkVisibility());
+        // The tabs that rest are laid out as well.
+        const shown = buttons.find(button => !button.closest('[hidden]') && button.getClientRects().length);
         shown?.shadowRoot?.querySelector('button')?.focus();
     }
 
     /** The toolkit ignores a menu that is told to close while it still opens. */
     OnMenuClosed(): void {
-        this.Later(MENU_MS, async () => {
+        this.KeepMenu();
+        this._menuEnd = this.Later(MENU_MS, async () => {
             const menu = this._menu();
             if (await menu?.isOpen()) await menu!.close(false);
         });
+    }
+
+    /** Whoever opens the menu again meanwhile wants to see it. */
+    protected KeepMenu(): void {
+        this._menuEnd?.unsubscribe();
     }
 }

@@ -107,9 +107,15 @@ function checkTaxId({ value }: AbstractControl): ValidationErrors | null {
 }
 
 function checkUrl({ value }: AbstractControl): ValidationErrors | null {
-    if (!value) return null;
-    const isWeb = URL.canParse(value) && ['http:', 'https:'].includes(new URL(value).protocol);
-    return isWeb ? null : { url: true };
+    return !value || isWebAddress(value) ? null : { url: true };
+}
+
+function isWebAddress(text: string): boolean {
+    try {
+        return ['http:', 'https:'].includes(new URL(text).protocol);
+    } catch {
+        return false;
+    }
 }
 
 /** The business has all that a tax document names. */
