@@ -6,8 +6,8 @@ import { follow, insert, update } from './testing/venue';
 import { plantYears } from './testing/years';
 
 const TICKETS = 100_000;
-/** How much longer than without the years, in milliseconds. */
-const MORE = 30;
+/** How much more work than without the years, in milliseconds. */
+const MORE = 20;
 
 let bar: DemoBar;
 let first: readonly number[];
@@ -33,22 +33,28 @@ const ACTS = {
         bar.owner.device.ask('place/ticketlst.php', { ...day, place: bar.place, updated: 'true' }),
 } satisfies Record<string, () => Promise<() => Promise<unknown>>>;
 
-/** The shortest of some tries: other work on the machine makes them only longer. */
-async function shortest(prepare: () => Promise<() => Promise<unknown>>): Promise<number> {
-    const times: number[] = [];
-    for (let run = 0; run < 4; run++) {
+/** What this process has worked since, in milliseconds: on a busy machine the clock counts the work of others as well. */
+function workSince(start: NodeJS.CpuUsage): number {
+    const { user, system } = process.cpuUsage(start);
+    return (user + system) / 1000;
+}
+
+/** The least of some tries: in some of them memory is tidied up, too. */
+async function least(prepare: () => Promise<() => Promise<unknown>>): Promise<number> {
+    const tries: number[] = [];
+    for (let run = 0; run < 5; run++) {
         const act = await prepare();
-        const start = performance.now();
+        const start = process.cpuUsage();
         await act();
-        times.push(performance.now() - start);
+        tries.push(workSince(start));
     }
-    return Math.min(...times);
+    return Math.min(...tries);
 }
 
 async function measure(): Promise<number[]> {
-    const times: number[] = [];
-    for (const prepare of Object.values(ACTS)) times.push(await shortest(prepare));
-    return times;
+    const work: number[] = [];
+    for (const prepare of Object.values(ACTS)) work.push(await least(prepare));
+    return work;
 }
 
 beforeAll(async () => {
@@ -72,13 +78,14 @@ it(`costs with ${TICKETS} old tickets what it costs without them`, async () => {
 
 it('checks all of them without keeping anybody waiting', async () => {
     const { device } = bar.owner;
+    let start = process.cpuUsage();
     await device.ask('update/run_sanitize.php');
-    let longest = 0;
+    let longest = workSince(start);
     let progress;
     do {
-        const start = performance.now();
+        start = process.cpuUsage();
         progress = (await device.ask('update/get_update.php')).jsondata;
-        longest = Math.max(longest, performance.now() - start);
+        longest = Math.max(longest, workSince(start));
     } while (progress.status === 'running');
     expect(longest).toBeLessThan(500);
     expect(progress.tasks.flatMap((task: { logs: unknown[] }) => task.logs)).toEqual([]);
