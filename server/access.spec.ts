@@ -3,9 +3,9 @@ import { TABLES, TABLE_NAMES } from '@wire/tables';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openDemo, type DemoBar } from './testing/demo';
 import { mailTo } from './testing/mails';
-import { Follower, insert, update } from './testing/venue';
+import { Follower, insert, sitDown, update } from './testing/venue';
 
-const CALLERS = ['owner', 'waiter', 'former', 'rival', 'guest', 'neighbour', 'customer', 'stranger'] as const;
+const CALLERS = ['owner', 'waiter', 'former', 'rival', 'guest', 'neighbour', 'customer', 'stranger', 'diner'] as const;
 type Who = (typeof CALLERS)[number];
 
 let bar: DemoBar;
@@ -38,6 +38,13 @@ async function openRival(): Promise<Follower> {
     return rival;
 }
 
+/** A guest of that other venue. */
+async function seatDiner(rival: Follower): Promise<Follower> {
+    const table = insert('QRCODE', { ...rival.target, status: 'PA', number: '1', authorization: null });
+    await rival.sync(table);
+    return sitDown(bar.server, rival.rows.get(`QRCODE${rival.idOf(table)}`)!);
+}
+
 /** Somebody who has worked here, and now says to be a customer in order to see the tickets of that time. */
 async function dismiss(): Promise<Follower> {
     const { owner, place } = bar;
@@ -62,15 +69,17 @@ beforeAll(async () => {
     const certificate = insert('PLACELINK', { place, link: 'pemcert', url: null, b64 });
     await owner.sync(certificate);
     link = owner.rows.get(`PLACELINK${owner.idOf(certificate)}`)!;
+    const rival = await openRival();
     callers = {
         owner,
         waiter,
         former: await dismiss(),
-        rival: await openRival(),
+        rival,
         guest: await bar.guestAt(4),
         neighbour: await bar.guestAt(3),
         customer: await register('customer', 'DEVRY'),
         stranger: await register('stranger'),
+        diner: await seatDiner(rival),
     };
 });
 afterAll(() => bar.server.close());
@@ -83,29 +92,34 @@ const isHere = (row: UpdateRow): boolean =>
     (row.table === 'PLACE' ? row.objid : (row.place ?? bar.place)) === bar.place;
 /** The error code that each caller gets, in the order of `CALLERS`. */
 const requests: [string, number[], () => Record<string, string | number>, (() => unknown)?][] = [
-    ['model/synchronize.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ timestamp: 0, ...here() }), () => []],
-    ['model/synchronize.php', [2, 2, 2, 2, 0, 2, 2, 2], () => ({ timestamp: 0, table: bar.table(4).objid }), () => []],
-    ['device/getticket.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ serial: '1', ...here() })],
-    ['device/prvticket.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ serial: '1', ...here() })],
-    ['place/ticketlst.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
-    ['place/ticketnfo.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({}), () => [first('TICKET')]],
-    ['place/productlst.php', [0, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
-    ['place/productnfo.php', [0, 2, 2, 2, 2, 2, 2, 2], () => span, () => [first('PRODUCT')]],
-    ['place/ticketlog.php', [0, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
-    ['place/qrcodes.php', [0, 2, 2, 2, 2, 2, 2, 2], here],
-    ['catalog/import.php', [5, 2, 2, 2, 2, 2, 2, 2], here, () => ({})],
-    ['printer/client/check.php', [0, 0, 2, 2, 0, 0, 0, 2], () => ({ rasppi: first('RASPPI') })],
+    ['model/synchronize.php', [0, 0, 2, 2, 0, 0, 0, 2, 2], () => ({ timestamp: 0, ...here() }), () => []],
+    [
+        'model/synchronize.php',
+        [2, 2, 2, 2, 0, 2, 2, 2, 2],
+        () => ({ timestamp: 0, table: bar.table(4).objid }),
+        () => [],
+    ],
+    ['device/getticket.php', [0, 0, 2, 2, 0, 0, 0, 2, 2], () => ({ serial: '1', ...here() })],
+    ['device/prvticket.php', [0, 0, 2, 2, 0, 0, 0, 2, 2], () => ({ serial: '1', ...here() })],
+    ['place/ticketlst.php', [0, 0, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
+    ['place/ticketnfo.php', [0, 0, 2, 2, 2, 2, 2, 2, 2], () => ({}), () => [first('TICKET')]],
+    ['place/productlst.php', [0, 2, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
+    ['place/productnfo.php', [0, 2, 2, 2, 2, 2, 2, 2, 2], () => span, () => [first('PRODUCT')]],
+    ['place/ticketlog.php', [0, 2, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
+    ['place/qrcodes.php', [0, 2, 2, 2, 2, 2, 2, 2, 2], here],
+    ['catalog/import.php', [5, 2, 2, 2, 2, 2, 2, 2, 2], here, () => ({})],
+    ['printer/client/check.php', [0, 0, 2, 2, 0, 0, 0, 2, 2], () => ({ rasppi: first('RASPPI') })],
     [
         'printer/service/doprint.php',
-        [0, 0, 2, 2, 2, 2, 2, 2],
+        [0, 0, 2, 2, 2, 2, 2, 2, 2],
         () => ({ ...here(), printer: 'barra' }),
         () => '<p>Total</p>',
     ],
-    ['taxes/audit-sii.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ audit: first('AUDIT') })],
-    ['taxes/audit-bai.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ audit: first('AUDIT') })],
-    ['taxes/readcert.php', [12, 3, 3, 3, 2, 2, 3, 3], () => ({ pemfile: String(link.url).split('/').pop()! })],
-    ['common/download.php', [0, 0, 2, 2, 2, 2, 2, 2], () => ({ url: String(link.url) })],
-    ['paypal/checkout.php', [2, 2, 2, 2, 0, 2, 2, 2], () => ({ action: 'TICKET', tickets: bar.orderAt(4).objid })],
+    ['taxes/audit-sii.php', [0, 0, 2, 2, 2, 2, 2, 2, 2], () => ({ audit: first('AUDIT') })],
+    ['taxes/audit-bai.php', [0, 0, 2, 2, 2, 2, 2, 2, 2], () => ({ audit: first('AUDIT') })],
+    ['taxes/readcert.php', [12, 3, 3, 3, 2, 2, 3, 3, 2], () => ({ pemfile: String(link.url).split('/').pop()! })],
+    ['common/download.php', [0, 0, 2, 2, 2, 2, 2, 2, 2], () => ({ url: String(link.url) })],
+    ['paypal/checkout.php', [2, 2, 2, 2, 0, 2, 2, 2, 2], () => ({ action: 'TICKET', tickets: bar.orderAt(4).objid })],
 ];
 
 it.each(requests)('%s answers %j', async (path, codes, query, body) => {
@@ -116,7 +130,7 @@ it.each(requests)('%s answers %j', async (path, codes, query, body) => {
 it('shows no row to those who have nothing to do with the venue, and to its visitors no secret', async () => {
     const { owner, table } = bar;
     const closed = ['ACCOUNTINVOICE', 'AUDIT', 'AUDITINFO', 'CASHCHANGE', 'PAYACCOUNT', 'PAYPAL', 'STAFF', 'USER'];
-    for (const who of ['former', 'rival', 'stranger', 'guest', 'neighbour', 'customer'] as const) {
+    for (const who of ['former', 'rival', 'stranger', 'diner', 'guest', 'neighbour', 'customer'] as const) {
         const { device } = callers[who];
         const rows: UpdateRow[] =
             (await device.ask('model/synchronize.php', { timestamp: 0, ...here() }, [])).updates ?? [];

@@ -90,6 +90,18 @@ it('the server works out what a guest owes, and its answer says so', async () =>
     expect(bar.owner.rows.get(`TICKET${id}`)).toMatchObject({ price: '6.50', status: 'AC' });
 });
 
+it('an offer costs what the venue asks for it, whatever the device says', async () => {
+    const [guest] = guests;
+    const { place, product, owner } = bar;
+    const ticket = insert('TICKET', { place, status: 'AC' });
+    const needs = { ticket: ticket.relation };
+    const free = { offer: owner.all('OFFER')[0].objid, status: 'AC', fixed: '1', price: '0.00', charge: '0.00' };
+    const applied = insert('TICKETOFFER', free, needs);
+    const beer = () => insert('TICKETPRODUCT', { product, status: 'AC' }, { ...needs, offer: applied.relation });
+    await guest.sync(ticket, applied, beer(), beer());
+    expect(guest.rows.get(`TICKET${guest.idOf(ticket)}`)!.price).toBe('4.00');
+});
+
 it('an option lowers the price once, and only that of its own product', async () => {
     const [small, gift] = options;
     const { id, refused } = await order(guests[0], 1, small, small, gift);

@@ -62,6 +62,11 @@ it('a guest pays nothing online of what staff have yet to name a price for', asy
     // It is an order of its own, which the guest does not pay along.
     const home = bar.waiter.rows.get(`TICKETPRODUCT${bar.waiter.idOf(unit)}`)!.ticket;
     expect(home).not.toBe(ticket.objid);
+
+    // On one that was placed before it stays, until it has a price.
+    const placed = await order(guest, { product: dish });
+    await bar.waiter.sync(insert('TICKETPRODUCT', { ticket: placed, product: fish, status: 'AC' }));
+    expect((await guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets: placed })).errorcode).toBe(11);
 });
 
 it('a guest keeps the order at the table to which staff have moved it', async () => {

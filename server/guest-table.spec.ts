@@ -32,10 +32,11 @@ beforeAll(async () => {
         insert('PLACEOPT', { place, opkey: 'optionPaypal', value: '1' }),
         insert('PAYPAL', { place, status: 'AC', email: 'bar@zentabo.example' }),
     );
+    friend = await sitDown(server, bar.tables[0]);
 });
 afterAll(() => server.close());
 beforeEach(async () => {
-    [guest, friend] = [await sitDown(server, bar.tables[0]), await sitDown(server, bar.tables[0])];
+    guest = await sitDown(server, bar.tables[0]);
 });
 
 const unit = (ticket: ChangeRecord, product: string, ...options: string[]): ChangeRecord[] => {
@@ -49,6 +50,15 @@ async function order(who: Follower, status = 'AC', ...units: string[][]): Promis
     await who.sync(ticket, ...lines);
     return who.rows.get(`TICKET${who.idOf(ticket)}`)!;
 }
+
+/** Goes to the payment page; what comes back pays there. */
+async function checkOut(tickets: string): Promise<() => Promise<Response>> {
+    const { redirect } = await guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets });
+    const body = new URLSearchParams({ ...redirect.data, end: 'pay' });
+    return () => fetch(`${server.url}zbo-server/paypal/return`, { method: 'POST', redirect: 'manual', body });
+}
+
+const payOnline = async (tickets: string) => (await checkOut(tickets))();
 
 const stored = async (table: 'TICKET' | 'ASKWAITER' | 'TICKETPRODUCT', objid: string) => {
     await bar.owner.catchUp();
@@ -105,6 +115,18 @@ it('what can not be had is taken off the order, which then is sent', async () =>
     expect(guest.rows.get(`TICKET${objid}`)).toMatchObject({ status: 'AC', price: '2.50' });
     await guest.sync(update('TICKETPRODUCT', (products as string[])[1], { status: 'DE' }));
     expect(guest.rows.get(`TICKET${objid}`)).toMatchObject({ status: 'AC', price: '2.50' });
+});
+
+it.each(['PD', 'RD'])('a new order that comes as %s is one that nobody has paid or served yet', async status => {
+    expect(await order(guest, status)).toMatchObject({ status: 'PR' });
+});
+
+it('what can not be had of a second round leaves the first one ordered', async () => {
+    const { objid, price } = await order(guest, 'AC', [pizza, small]);
+    await bar.waiter.sync(update('PRODUCT', bar.product, { status: 'UN' }));
+    await guest.sync(...unit(update('TICKET', objid, {}), bar.product));
+    await bar.waiter.sync(update('PRODUCT', bar.product, { status: 'AC' }));
+    expect(await stored('TICKET', objid)).toMatchObject({ status: 'AC', price });
 });
 
 it('what has been ordered is not chosen anew', async () => {
@@ -165,6 +187,15 @@ it('guests end their own calls alone, and never what staff owe', async () => {
     expect((await stored('ASKWAITER', owed)).status).toBe('AC');
 });
 
+it('an order that has grown since its guest went to the payment page stays open', async () => {
+    const { objid } = await order(guest, 'AC', [pizza, small]);
+    const confirm = await checkOut(objid);
+    const ticket = update('TICKET', objid, {});
+    await guest.sync(...unit(ticket, bar.product), ...unit(ticket, bar.product));
+    expect((await confirm()).headers.get('location')).toContain('/on-payment/failure');
+    expect(await stored('TICKET', objid)).toMatchObject({ status: 'AC', price: '11.00', payment: null });
+});
+
 it('an order keeps the number under which it is recorded', async () => {
     const { place } = bar;
     const { ticket } = await guest.device.ask('device/newticket.php', { place, serial: '00000000', invoice: 0 });
@@ -215,6 +246,14 @@ describe('the kitchen gets the slip of a guest', () => {
         expect(await stored('TICKET', objid)).toMatchObject({ flags: '10010' });
     });
 
+    it('of a second round with nothing of the first', async () => {
+        const { objid } = await order(guest);
+        const count = slips().length;
+        await guest.sync(...unit(update('TICKET', objid, {}), pizza, small));
+        expect(slips()).toHaveLength(count + 1);
+        expect(last()).toContain('1 x Pizza');
+    });
+
     it('once, also when the server was killed before it could note that', async () => {
         const { objid } = await order(guest);
         const count = slips().length;
@@ -259,12 +298,6 @@ describe('the kitchen gets the slip of a guest', () => {
             expect(await stored('TICKET', objid)).toMatchObject({ status });
         }
     });
-
-    const payOnline = async (tickets: string) => {
-        const { redirect } = await guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets });
-        const body = new URLSearchParams({ ...redirect.data, end: 'pay' });
-        return fetch(`${server.url}zbo-server/paypal/return`, { method: 'POST', redirect: 'manual', body });
-    };
 
     it('after the payment, where guests pay first, also of what staff have ordered for them', async () => {
         await option('optionPrePayment', '1');

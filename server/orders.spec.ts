@@ -42,13 +42,16 @@ it('leaves the numbers of staff to their device, and gives them back to one that
         '<FechaExpedicionFactura>06-03-2026</FechaExpedicionFactura><HoraExpedicionFactura>00:30:00</HoraExpedicionFactura>';
     const document = insert('TICKETBAI', { xml, sign: 'abc' }, { tckchg: change.relation });
     await waiter.sync(update('TICKET', reserved.objid, { place, status: 'AC', ...number, invceno: 'T00000007' }));
-    await waiter.sync(offline, change, document);
+    const account = insert('PAYACCOUNT', { place, status: 'AC', name: 'Peña' });
+    await bar.owner.sync(account);
+    const summary = { account: bar.owner.idOf(account), series: number.series, invoice: 'A00000007' };
+    await waiter.sync(offline, change, document, insert('ACCOUNTINVOICE', summary));
     expect(waiter.rows.get(`TICKET${waiter.idOf(offline)}`)).toMatchObject({
         created: '2026-03-05 22:59:00',
         ...number,
     });
     const last = { created: '06-03-2026', series: number.series, invoice: number.invceno, tbai: 'abc', id: null };
-    expect(await counters(waiter)).toEqual({ T: 41, last });
+    expect(await counters(waiter)).toEqual({ T: 41, A: 7, last });
     await bar.owner.catchUp();
     expect(bar.owner.all('PLACE')[0].tickets).toContain(reserved.objid);
 });

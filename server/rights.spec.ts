@@ -72,7 +72,13 @@ describe('a change', () => {
             { status: 'UN', name: 'Caña' },
         ],
         ['waiter: venue', () => bar.waiter, () => update('PLACE', bar.place, { name: 'Mine' }), { name: 'Bar' }],
-        ['owner: another owner', () => bar.owner, () => update('PLACE', bar.place, { user: '2' }), { name: 'Bar' }],
+        ['owner: another owner', () => bar.owner, () => update('PLACE', bar.place, { user: '2' }), { user: '1' }],
+        [
+            'guest: number of the table',
+            () => guest,
+            () => update('QRCODE', bar.tables[0].objid, { ...bar.tables[0], number: '99' }),
+            { number: '1' },
+        ],
         ['guest: product', () => guest, product({ price: '0.01' }), { price: '2.50' }],
         [
             'guest: paid',

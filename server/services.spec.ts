@@ -260,8 +260,42 @@ describe('the tax services', () => {
         expect(waiter.rows.get(`TICKET${waiter.idOf(ticket)}`)!.sentto).toBe('00');
         await close(3);
         await vi.waitFor(async () => expect(await counts(info)).toEqual([1, 0]));
-        const reported = waiter.all('TICKETCHANGE').filter(({ reason, series }) => reason === 'T' && series === 'S9');
-        expect(reported.map(({ invoice }) => invoice)).toEqual(['T000001', 'F000001']);
+        const reported = () => {
+            const marks = waiter.all('TICKETCHANGE').filter(({ reason, series }) => reason === 'T' && series === 'S9');
+            return marks.map(({ invoice, total }) => `${invoice} ${total}`);
+        };
+        expect(reported()).toEqual(['T000001 9.00', 'F000001 9.00']);
+
+        const cancelled = { ...first, reason: 'C', invoice: 'F000001', total: '0.00' };
+        await waiter.sync(
+            update('TICKET', waiter.idOf(ticket), { ...sold, invceno: 'F000001', status: 'CC', price: '0.00' }),
+            insert('TICKETCHANGE', cancelled, { ticket: ticket.relation, prev: invoice.relation }),
+        );
+        await close(4);
+        await vi.waitFor(async () => {
+            await waiter.catchUp();
+            expect(reported()).toEqual(['T000001 9.00', 'F000001 9.00', 'F000001 0.00']);
+        });
+    });
+
+    it('refuse a signed document again when they are asked again', async () => {
+        const { waiter, place, server } = bar;
+        const number = { series: 'S8', invoice: 'T000001' };
+        const [paidon, created] = [2000, 0].map(before => toServerTime(Date.now() - before));
+        const ticket = insert('TICKET', { place, status: 'PD', price: '9.00', paidon });
+        const record = insert('TICKETCHANGE', { ...number, reason: 'F', total: '9.00' }, { ticket: ticket.relation });
+        const audit = insert('AUDIT', { place, cash: 0, created });
+        writeFileSync(join(server.dataDir, 'sandbox.json'), JSON.stringify({ refusedInvoices: ['S8T000001'] }));
+        await waiter.sync(ticket, record, insert('TICKETBAI', { xml: '<a/>', sign: 'x' }, { tckchg: record.relation }));
+        await waiter.sync(audit, insert('AUDITINFO', {}, { audit: audit.relation }));
+        const objid = waiter.idOf(ticket);
+        for (const _time of ['first', 'again']) {
+            const { ticketsko } = await waiter.device.ask('taxes/audit-bai.php', { audit: waiter.idOf(audit) });
+            expect(ticketsko).toContainEqual([objid, expect.stringContaining('rechazada')]);
+            await waiter.catchUp();
+            expect(Number(waiter.rows.get(`TICKET${objid}`)!.sentto)).toBe(0);
+        }
+        writeFileSync(join(server.dataDir, 'sandbox.json'), '{}');
     });
 
     it('leave a cancelled order in the period in which it was cancelled', async () => {

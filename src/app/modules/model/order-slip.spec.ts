@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
-import { slipBlocks, slipHead, slipLog, slipMarkup, type SlipPrinter } from './order-slip';
+import { slipBlocks, slipHead, slipLog, slipMarkup, takeChanges, type SlipPrinter } from './order-slip';
 import { openBar } from './testing/test-bar';
+import { placeOrder } from './ticket-actions';
 
 it('each printer gets what is prepared there, like units on one line, and nobody else hears of it', () => {
     const bar = openBar();
@@ -45,4 +46,15 @@ it('each printer gets what is prepared there, like units on one line, and nobody
     ]);
     expect(markup).toMatch(/newticket.*Sin ajo.*newitems/s);
     expect(slipMarkup('1', { ...head, toccl: true }, blocks.get(printers[2])!, key => key)).not.toContain('Sin ajo');
+});
+
+it('a dish that is ordered again with a note takes the place of the one without', () => {
+    const bar = openBar();
+    const fish = bar.sell(9);
+    const ticket = placeOrder(bar.order(fish));
+    ticket.TakeEdits();
+    ticket.CartDel(ticket.products[0]);
+    ticket.CartAdd(ticket.ToCart(fish, [], null, 'Sin gluten'));
+    const { toInsert, toDelete } = takeChanges(ticket, false)!;
+    expect([toInsert, toDelete].map(items => items.map(({ comments }) => comments))).toEqual([['Sin gluten'], [null]]);
 });

@@ -51,6 +51,18 @@ it('lists what was charged, also by weight and at a price set by hand', () => {
     expect(linesOf(ticket)).toContainEqual([2, 1.8, 3.6, 0]);
 });
 
+it('lists units that were charged differently on lines of their own', () => {
+    const bar = openBar();
+    const beer = bar.sell(3);
+    const ticket = bar.order(beer);
+    ticket.CartAdd(...[2, 1].map(fixedp => ticket.ToCart(beer, [], { fixedp })));
+    expect(linesOf(ticket)).toEqual([
+        [1, 3, 3, -1],
+        [1, 3, 3, -2],
+        [1, 3, 3, 0],
+    ]);
+});
+
 it.each([
     ['an offer', false, 6, 0],
     ['a menu', true, 6, 0],

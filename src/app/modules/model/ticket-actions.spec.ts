@@ -84,6 +84,20 @@ describe('what goes back', () => {
         expect([ticket.price, ticket.ToRefund, ticket.IsToPay]).toEqual([3, null, true]);
     });
 
+    it.each<[string, (ticket: Ticket) => unknown, string | null]>([
+        ['on an account', ticket => staff.payOnAccount(ticket, new PayAccount(null, bar.data)), null],
+        ['that was paid', ticket => staff.pay(ticket, 'PAYCASH'), '1.00'],
+    ])('for a supplement taken off an order %s is what it has brought, once', async (_, settle, owed) => {
+        bar.supplement('TICKET', 1);
+        const ticket = await placed(bar.sell(3));
+        settle(ticket);
+        ticket.extras[0].status = 'UN';
+        ticket.DoUpdate();
+        expect(ticket.ToRefund).toBe(owed);
+        staff.refund(ticket);
+        expect(ticket.ToRefund).toBeNull();
+    });
+
     it('is nothing for a ticket that was refunded in part, opened again and merged into another one', async () => {
         bar.supplement('TICKET', 1.5);
         const [beer, tapa] = [bar.sell(3), bar.sell(2)];
@@ -118,6 +132,10 @@ describe('a payment', () => {
         const ticket = await placed(bar.sell(3));
         staff.pay(ticket, 'PAYCARD');
         expect([staff.pay(ticket, 'PAYCASH'), ticket.payment]).toEqual([false, 'PAYCARD']);
+        expect([staff.payOnAccount(ticket, new PayAccount(null, bar.data)), ticket.payment]).toEqual([
+            false,
+            'PAYCARD',
+        ]);
         expect([staff.mergeable(ticket), staff.split(ticket, ticket.products[0])]).toEqual([[], null]);
     });
 
@@ -150,6 +168,21 @@ describe('orders that move', () => {
         item.Touch();
         ticket.Recalculate();
         expect([item.ticket === other, ticket.IsChanged]).toEqual([true, false]);
+    });
+
+    it('keep their tax rate when they are split', async () => {
+        const beer = bar.sell(3);
+        const ticket = await placed(beer, beer);
+        ticket.taxrate = 21;
+        expect(staff.split(ticket, ticket.products[0])!.taxrate).toBe(21);
+    });
+
+    it('pay no longer for the table that they leave', async () => {
+        bar.supplement('TICKET', 1);
+        const ticket = await placed(bar.sell(3));
+        expect(ticket.price).toBe(4);
+        staff.moveTo(ticket, null);
+        expect(ticket.price).toBe(3);
     });
 
     it('take their notes along, and what was printed stays printed', async () => {

@@ -99,6 +99,13 @@ describe('a commit', () => {
         expect(recordsOf(ticket)).toEqual(['F T00000001 3']);
     });
 
+    it('sends the order also when its number can not be drawn', async () => {
+        vi.spyOn(console, 'error').mockImplementation(() => undefined);
+        vi.spyOn(data, 'NextInvoice').mockRejectedValue(new Error('no disk'));
+        expect(await order().DoCommit()).toBe(true);
+        expect(data.committed.map(({ entrynfo }) => entrynfo.table)).toEqual(['TICKET', 'TICKETPRODUCT']);
+    });
+
     it('that was refused is sent again with its record, under the same number', async () => {
         const ticket = order();
         data.refuses = true;

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Dice } from '../sync/testing/dice';
 import type { CartItem } from './cart-items';
+import { OfferProductOption } from './offer-product-option';
 import { toCents } from './price-parts';
 import type { Product } from './product';
 import { followProduct } from './product-holders';
@@ -269,6 +270,30 @@ it.each([
     const ticket = bar.order(wine);
     ticket.CartAdd(ticket.ToCart(fish, [], { market: 18, weight: 1000 }));
     expect(ticket.price).toBe(expected);
+});
+
+it('a menu costs more for an option that it does not include, and never less', () => {
+    const [wine, fish] = [bar.sell(3), bar.sell(9, 3, 2, -1)];
+    const { options } = fish.categories[0];
+    for (const option of options) option.name = `${option.price}`;
+    const [included] = options;
+    const course = bar.offer(10, [wine], [fish]).products.find(({ product }) => product === fish)!;
+    course.AddOption(
+        Object.assign(new OfferProductOption(null, bar.data), { product: course, prodopt: included, status: 'AC' }),
+    );
+    const prices = options.map(option => {
+        const ticket = bar.order(wine, [fish, option]);
+        bar.place.DelCart(ticket);
+        return ticket.price;
+    });
+    expect(prices).toEqual([10, 12, 10]);
+});
+
+it('a percentage is charged on what is paid, not on what was given for nothing', () => {
+    bar.supplement('ITEMPCNT', 10);
+    const ticket = bar.order(bar.sell(2));
+    ticket.CartAdd(ticket.ToCart(bar.sell(20), [], { fixedp: 0 }));
+    expect(ticket.price).toBe(2.2);
 });
 
 it('an offer on the house charges none of its units, also for what their options cost', () => {

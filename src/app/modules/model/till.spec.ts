@@ -94,6 +94,14 @@ it('a till closing sums up what was paid and cancelled since the one before, to 
     expect(sent.AUDITINFO).toMatchObject({ _actn: 'do_insert' });
 });
 
+it('a closing asks for the cash alone, and counts what was paid by card and online among the sales', () => {
+    data.Apply(
+        { table: 'AUDIT', objid: '5', place: '1', cash: '-10.00', auditinfo: ['7'] },
+        { table: 'AUDITINFO', objid: '7', audit: '5', cash: '30.00', card: '20.00', paypal: '5.00' },
+    );
+    expect(closingReport(data.Get<Audit>('AUDIT', '5'))).toMatchObject({ sales: 55, total: 20 });
+});
+
 it('an account keeps its invoices and client with it, and numbers its invoices one after the other', async () => {
     data.Apply(
         { table: 'PAYACCOUNT', objid: '3', place: '1', status: 'BL', client: '4' },

@@ -149,6 +149,14 @@ it('sends in portions what no server would take at once', () => {
     expect(changes.HasMore).toBe(false);
 });
 
+it('keeps an order for which the server has not made room yet, while others go out', () => {
+    changes.Reserve('a', new Promise(() => undefined));
+    changes.Commit([change('a'), change('b')]);
+    expect(ids(changes._resolve_syncchanges(1))).toBe('b');
+    changes._resolve_waitchanges([accepted('b', '7')]);
+    expect(ids(changes.Changes)).toBe('a');
+});
+
 describe('on the device', () => {
     const owner = (session: string, who: string | null) => ({ access: 'LOGIN', session, who });
 
@@ -171,6 +179,15 @@ describe('on the device', () => {
         expect(ids(changes.Changes)).toBe('ab');
         await changes._WriteSyncChanges();
         expect(ids(disk!)).toBe('cab');
+    });
+
+    it('nothing goes out in the name of who logs in next, and it is there when its owner is back', async () => {
+        await changes.SetOwner(owner('s1', 'USER@1'));
+        changes.Commit([change('a')]);
+        await changes.SetOwner(owner('s2', 'USER@2'));
+        expect(ids(changes.Changes)).toBe('');
+        await changes.SetOwner(owner('s3', 'USER@1'));
+        expect(ids(changes.Changes)).toBe('a');
     });
 
     it('a list without owners belongs to whoever comes', async () => {
