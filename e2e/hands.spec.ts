@@ -10,7 +10,7 @@ const bar = journey();
 
 const cash = (page: Page) => page.getByTestId('ticketcash-submit-button');
 
-/** An order for 5.80 with its cash dialog open. */
+/** An order with its cash dialog open, at one of the last tables: a test below needs a small one that is free. */
 async function askCash(page: Page, table: number): Promise<TicketsTab> {
     await new TablesTab(page).card(table).click();
     const menu = await new OrderMenu(page).shown();
@@ -25,7 +25,7 @@ async function askCash(page: Page, table: number): Promise<TicketsTab> {
 
 it('a till takes taps and keys for one amount: Enter confirms it, Escape leaves it', async () => {
     const staff = await followBar(bar.url);
-    const [table] = freeTables(staff);
+    const table = freeTables(staff).at(-1)!;
     const { page } = await bar.enter(OWNER, { ...DESKTOP, hasTouch: true });
     const tickets = await askCash(page, table);
     await page.keyboard.press('Escape');
@@ -45,7 +45,6 @@ it('a till takes taps and keys for one amount: Enter confirms it, Escape leaves 
 
 it('on a phone with a notch and a home bar, every button lies beside them, and Back leaves the keypads', async () => {
     const staff = await followBar(bar.url);
-    // The order stays open there.
     const table = freeTables(staff).at(-1)!;
     const { page } = await bar.enter(OWNER, PHONE);
     const client = await page.context().newCDPSession(page);

@@ -30,6 +30,7 @@ async function board() {
     fixture.componentInstance.show('all');
     const rows = () => fixture.componentInstance.keylayout.map(row => fixture.componentInstance.rowkeys(row).join(''));
     const answer = async (file: string, rows: object[] | null) => {
+        await vi.waitFor(() => expect(asked.map(request => request.file)).toContain(file));
         asked.filter(request => request.file === file).forEach(request => request.answer(rows));
         await fixture.whenStable();
     };
