@@ -109,12 +109,15 @@ it('what was sold after the certificate had ended is signed with the next one, a
     await office.sync(update('PLACEOPT', objid, { value: '0' }));
     await until(() => expect(owner.place.SendBAIEnabled).toBe(false));
     const unasked = await sell(owner);
+    const quiet = await close();
     await new Promise(resolve => setTimeout(resolve, 1100));
     await upload(next.key, next.certificate);
     await office.sync(update('PLACEOPT', objid, { value: '1' }));
     await until(() => expect(sold.every(({ ticketbai }) => ticketbai?.valid)).toBe(true));
     expect(unasked.ticketbai).toBeNull();
     await until(async () => expect(await reported(closing)).toEqual([3, 0]));
+    const audit = office.rows.get(`AUDITINFO${quiet}`)!.audit as string;
+    expect(await office.device.ask('taxes/audit-bai.php', { audit })).toMatchObject({ ticketsok: [], ticketsko: [] });
 });
 
 it('what a device has left unsigned is signed by the server a day later, in a chain of its own', async () => {

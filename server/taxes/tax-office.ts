@@ -28,7 +28,9 @@ export class TaxOffice {
     submitPeriod(closing: Row, service: Service): Outcome {
         const outcome: Outcome = { ticketsok: [], ticketsko: [] };
         this._store.write(() => {
-            for (const { id } of this._books.periods.ticketsOf(closing)) {
+            for (const { id, bai } of this._books.periods.ticketsOf(closing)) {
+                // Sold while the venue had nothing signed.
+                if (service === 'BAI' && bai === null) continue;
                 const refusal = service === 'SII' ? this._report(id) : this._present(id);
                 if (refusal === null) outcome.ticketsok.push([id]);
                 else outcome.ticketsko.push([id, refusal]);
@@ -89,7 +91,7 @@ export class TaxOffice {
     private _present(ticket: string): string | null {
         const changes = this._store.find('TICKETCHANGE', { ticket }).filter(({ reason }) => reason !== 'T');
         const documents = changes.flatMap(({ objid }) => this._store.find('TICKETBAI', { tckchg: objid }));
-        const isMissing = !documents.length || unsignedRecords(this._store, this._store.get('TICKET', ticket)).length;
+        const isMissing = unsignedRecords(this._store, this._store.get('TICKET', ticket)).length > 0;
         // What was refused is settled by a later record that was accepted.
         const isSettled = Boolean(documents.at(-1)?.valid);
         const open = documents.filter(({ valid, error }) => !valid && !(isSettled && error));
