@@ -1,17 +1,16 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { CDPSession, Page } from 'playwright-core';
 import { openDemo } from '../e2e/support/demo';
 import { followBar, linkOf, phoneAt } from '../e2e/support/tables';
-import { Bench, figure, median } from './measure';
+import { Bench, Figure, figure, median } from './measure';
 import { transferred, type Transfer } from './transfer';
+import { plainPage, weaken } from './weak-line';
 
 const TABLE = 4;
 const ROUNDS = 5;
 const ORDER = '[data-id="guest-make-order"]';
-/** A phone at the far end of the terrace. */
-const LINE = { offline: false, latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 1_600_000 / 8 };
-const SLOWED = 4;
+const DISH = 'ui-order .zb-product';
+const PHOTO = 'ui-guest header img.picture:not(.hidden)';
+const LOGIN = '[data-id="login-submit-button"]';
 /** The server packs no answers for its own machine. */
 const FAR = { extraHTTPHeaders: { 'x-forwarded-for': '192.0.2.1' } };
 
@@ -22,20 +21,40 @@ export const guestMenuBytes: Bench = () =>
         return figure('guest-menu-bytes', 'B', bytes, smallest);
     });
 
-/** The same in time, on a weak line and a slow phone. The floor is a plain page of as many bytes. */
-export const guestMenu: Bench = () =>
-    atTable(async visit => {
+/** The same in time, on a weak line and a slow phone. */
+export const guestMenu: Bench = () => firstVisit('guest-menu', ORDER);
+/** Until the venue's photo stands there as well. */
+export const guestPhoto: Bench = () => firstVisit('guest-photo', PHOTO);
+/** Until the dishes do, when a guest taps at once. */
+export const guestFirstTap: Bench = () => firstVisit('guest-first-tap', DISH);
+/** The same for a person of the staff who opens the application for the first time. */
+export const loginForm: Bench = () => firstVisit('login-form', LOGIN, url => new URL('/', url).href);
+
+/** The floor is a plain page of as many bytes. */
+function firstVisit(name: string, wanted: string, address = (url: string) => url): Promise<Figure> {
+    return atTable(async visit => {
         const [times, floors]: [number[], number[]] = [[], []];
         for (let round = 0; round < ROUNDS; round++) {
             const { ms, bytes } = await visit(async (page, network, url) => {
-                await slowDown(network);
-                return transferred(page, network, url, ORDER);
+                await weaken(network);
+                if (wanted === DISH) await page.addInitScript(tapOnceShown, ORDER);
+                return transferred(page, network, address(url), wanted);
             });
             times.push(ms);
             floors.push((await visit((page, network) => plainPage(page, network, bytes))).ms);
         }
-        return figure('guest-menu', 'ms', Math.round(median(times)), Math.round(median(floors)));
+        return figure(name, 'ms', Math.round(median(times)), Math.round(median(floors)));
     });
+}
+
+function tapOnceShown(selector: string): void {
+    const look = () => {
+        const button = document.querySelector<HTMLElement>(selector);
+        if (button?.checkVisibility()) button.click();
+        else requestAnimationFrame(look);
+    };
+    look();
+}
 
 type Visit = (work: (page: Page, network: CDPSession, url: string) => Promise<Transfer>) => Promise<Transfer>;
 
@@ -58,26 +77,5 @@ async function atTable<T>(work: (visit: Visit) => Promise<T>): Promise<T> {
         });
     } finally {
         await demo.close();
-    }
-}
-
-async function slowDown(network: CDPSession): Promise<void> {
-    await network.send('Network.enable');
-    await network.send('Network.emulateNetworkConditions', LINE);
-    await network.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
-}
-
-async function plainPage(page: Page, network: CDPSession, bytes: number): Promise<Transfer> {
-    const end = '<p data-id="end">.</p>';
-    const server = createServer((_, answer) => {
-        answer.setHeader('content-type', 'text/html').end(`<!DOCTYPE html><!--${'-'.repeat(bytes)}-->${end}`);
-    });
-    await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-    try {
-        await slowDown(network);
-        const { port } = server.address() as AddressInfo;
-        return await transferred(page, network, `http://127.0.0.1:${port}/`, '[data-id="end"]');
-    } finally {
-        server.close();
     }
 }

@@ -4,9 +4,10 @@ import { firstAnswer } from './first-answer';
 import { firstLoad, restartLoad } from './first-load';
 import { planRedraw, tablesOpen } from './floor-plan';
 import { firstVisitBytes } from './first-visit-bytes';
-import { guestMenu, guestMenuBytes } from './guest-menu';
+import { guestFirstTap, guestMenu, guestMenuBytes, guestPhoto, loginForm } from './guest-menu';
 import { loadSteps } from './load-steps';
 import type { Bench } from './measure';
+import { firstLogin, firstTable } from './next-screens';
 import { productSearch } from './product-search';
 import { roundsMemory } from './rounds-memory';
 import { catalogueOpen, pickerOpen, tapToCart } from './taking-orders';
@@ -19,6 +20,11 @@ const BENCHES: Record<string, Bench> = {
     'first-visit-bytes': firstVisitBytes,
     'guest-menu-bytes': guestMenuBytes,
     'guest-menu': guestMenu,
+    'guest-photo': guestPhoto,
+    'guest-first-tap': guestFirstTap,
+    'login-form': loginForm,
+    'first-login': firstLogin,
+    'first-table': firstTable,
     'login-to-venue': loginToVenue,
     'restart-to-venue': restartToVenue,
     'first-answer': firstAnswer,

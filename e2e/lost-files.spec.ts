@@ -36,6 +36,8 @@ async function ordersOf(table: number) {
     const { objid } = owner.all('QRCODE').find(row => row.place === place && row.number === String(table))!;
     return owner.all('TICKET').filter(({ qrcode, created }) => qrcode === objid && created >= start);
 }
+/** The page begins to load ahead when its form has stood for a moment. */
+const REST_MS = 1_500;
 const start = new Date().toISOString().slice(0, 19).replace('T', ' ');
 
 /** Nobody taps on a page that shows dots in place of words. */
@@ -86,6 +88,20 @@ it.each(FAULTS)(
         line.close();
     },
 );
+
+it("a waiter's first tables and products wait for no file any more once the login form rests", async () => {
+    const context = await demo.browser.newContext({ locale: 'es-ES', ...PHONE, serviceWorkers: 'block' });
+    const page = await context.newPage();
+    let heard = Date.now();
+    page.on('request', () => (heard = Date.now()));
+    await page.goto(demo.url);
+    await expect.poll(() => Date.now() - heard, { timeout: 20_000 }).toBeGreaterThan(REST_MS);
+    await page.route(/\.js$/, route => route.abort());
+    await enter(page);
+    await new TablesTab(page).card(tables.pop()!).click();
+    await (await new OrderMenu(page).shown()).tap('gilda');
+    await context.close();
+});
 
 it('a first download that was interrupted goes on by itself', async () => {
     const line = await poorLine(demo.url, 'cut', path => /ngsw\.json|lang\/delivery/.test(path));

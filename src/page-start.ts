@@ -14,6 +14,8 @@ declare const PAGE: {
     readonly code: readonly string[];
     /** What its first screen needs then. */
     readonly next: readonly string[];
+    /** What people open first from there. */
+    readonly later: readonly string[];
     readonly waiting: Texts;
     readonly tooOld: Texts;
 };
@@ -23,6 +25,8 @@ declare global {
     var zboBring: (names: readonly string[]) => Promise<void>;
 }
 
+/** The page's other addresses show other screens. */
+const FIRST_SCREEN = /^\/(index|qr-access)?$/;
 const FIRST_MS = 200;
 const LONGEST_MS = 5_000;
 /** A line on which nothing at all arrives for so long is dead: the phone has slept, or changed its cell. */
@@ -101,7 +105,8 @@ async function addStyles(): Promise<void> {
 
 async function start(): Promise<void> {
     const code = Promise.all([addStyles(), ...PAGE.code.map(prepare)]);
-    void Promise.all(PAGE.next.map(prepare));
+    const next = Promise.all(FIRST_SCREEN.test(location.pathname) ? PAGE.next.map(prepare) : []);
+    void Promise.all([code, next]).then(() => PAGE.later.map(prepare));
     await code;
     say(null);
     await import(PAGE.main);

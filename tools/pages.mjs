@@ -8,7 +8,6 @@ import { readFile, readdir, writeFile } from 'node:fs/promises';
 const FOLDER = 'dist/app/';
 /** What the page's own scripts are made for: they tell whoever has too old a browser for the rest. */
 const OLDEST = ['safari11.1', 'chrome64', 'firefox67'];
-const MENU = /import\(\W\.\/(chunk-[\w-]+\.js)\W\)\.then\(\w+=>\w+\.AccessPageModule\)/;
 const IMPORT = /(?:import|from)\s*["'`]\.\/([\w-]+\.js)["'`]/g;
 const LATE_IMPORT = /\bimport\(\W\.\/([\w-]+\.js)\W\)/g;
 const STYLES = /<link rel="stylesheet" href="([\w-]+\.css)">/;
@@ -25,6 +24,15 @@ function withImports(first) {
     return files;
 }
 
+/** All that loads with these classes, which the application imports late. */
+function filesOf(...classes) {
+    const imports = classes.map(
+        name => new RegExp(`import\\(\\W\\./(chunk-[\\w-]+\\.js)\\W\\)\\.then\\(\\w+=>\\w+\\.${name}\\)`),
+    );
+    const firsts = imports.map(late => [...code.values()].map(text => text.match(late)).find(Boolean)[1]);
+    return [...new Set(firsts.flatMap(first => [...withImports(first)]))];
+}
+
 /** The page has brought all that a part needs before the browser is asked to import it. */
 function bringFirst(name) {
     const here = withImports(name);
@@ -37,7 +45,6 @@ function bringFirst(name) {
 
 const page = await readFile(`${FOLDER}index.html`, 'utf8');
 const [, main] = page.match(MAIN);
-const [, menu] = code.get(main).match(MENU);
 const [, styles] = page.match(STYLES);
 
 async function textOf(id) {
@@ -65,14 +72,15 @@ async function scriptOf(file, known = {}) {
     return `<script>${outputFiles[0].text.trim()}</script>`;
 }
 
-/** The application's page, which brings the files `next` beside those of the application itself. */
-async function pageWith(next, tooOld, before = '') {
+/** The application's page. It brings the files `next` beside those of the application itself, and `later` after them. */
+async function pageWith(next, later, tooOld, before = '') {
     const own = withImports(main);
     const known = {
         styles,
         main: `./${main}`,
         code: [...own],
         next: next.filter(file => !own.has(file)),
+        later: later.filter(file => !own.has(file) && !next.includes(file)),
         waiting,
         tooOld: await textOf(tooOld),
     };
@@ -81,10 +89,11 @@ async function pageWith(next, tooOld, before = '') {
 }
 
 const early = await scriptOf('src/guest-start.ts');
-await writeFile(`${FOLDER}guest.html`, await pageWith([...withImports(menu)], '@page_guest_too_old', early));
+const [menu, order] = [filesOf('AccessPageModule'), filesOf('UiImage', 'UiOrder')];
+await writeFile(`${FOLDER}guest.html`, await pageWith(menu, order, '@page_guest_too_old', early));
 
 const changed = new Map(names.map(name => [name, bringFirst(name)]));
-changed.set('index.html', await pageWith([], '@page_too_old'));
+changed.set('index.html', await pageWith(filesOf('IndexPageModule'), [], '@page_too_old'));
 
 // The offline worker stores only what it knows.
 const worker = JSON.parse(await readFile(`${FOLDER}ngsw.json`, 'utf8'));

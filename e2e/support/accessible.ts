@@ -4,8 +4,6 @@ import { inBothThemes } from './themes';
 
 const off = { enabled: false };
 const RULES = {
-    // The application has its own zoom, and text grows with the browser's.
-    'meta-viewport': off,
     // What a field is for is said to browsers where they shall fill it in, and nowhere else.
     'autocomplete-valid': off,
     // The toolkit makes a landmark of each page, around those of its panels.

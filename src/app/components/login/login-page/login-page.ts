@@ -16,6 +16,7 @@ import type { User } from '../../../modules/model/user';
 import { viewService } from '../../../modules/view-service';
 import { UiLate } from '../../common/ui-late/ui-late';
 import { UiVisibleComponent } from '../../common/ui-visible/ui-visible-component';
+import { FIRST_PANELS } from '../place-screen/first-panels';
 import { LoginScreen } from '../login-screen/login-screen';
 
 const AHEAD_MS = 500;
@@ -49,11 +50,11 @@ export class LoginPage extends languageSupport {
         super();
         this.Follow(this.view.OnViewChanged, () => this._followView());
         // A session that resumes needs the next screens at once, a first visit the form first.
-        if (new URLSearchParams(location.search).has('token')) this._loadAhead();
+        if (new URLSearchParams(location.search).has('token')) void this._loadAhead();
         else {
             effect(ended => {
                 if (!this._login()?.IsVisible) return;
-                const timer = this.Later(AHEAD_MS, () => this._loadAhead());
+                const timer = this.Later(AHEAD_MS, () => void this._loadAhead());
                 ended(() => timer.unsubscribe());
             });
         }
@@ -77,8 +78,10 @@ export class LoginPage extends languageSupport {
         });
     }
 
-    private _loadAhead(): void {
-        const screens = [insist<unknown>(this.screens.user), insist<unknown>(this.screens.place)];
-        void Promise.all(screens).then(() => this._overlays.LoadAhead());
+    /** One after the other: what is needed sooner must not share the line with the rest. */
+    private async _loadAhead(): Promise<void> {
+        await Promise.all([insist<unknown>(this.screens.user), insist<unknown>(this.screens.place)]);
+        for (const load of Object.values(FIRST_PANELS)) await insist<unknown>(load);
+        await this._overlays.LoadAhead();
     }
 }

@@ -11,6 +11,7 @@ import type { TicketOffer } from '../../../modules/model/ticket-offer';
 import type { TicketProduct } from '../../../modules/model/ticket-product';
 import type { User } from '../../../modules/model/user';
 import type { Waiter } from '../../../modules/model/waiter';
+import { FIRST_PANELS } from './first-panels';
 
 /*
  * How a screen comes into the venue:
@@ -70,8 +71,7 @@ export type PanelLoad<Name extends PanelName = PanelName> = () => Promise<Type<P
 
 /** The screen of every panel of the venue, by the panel's selector. */
 export const PANELS: { readonly [Name in PanelName]: PanelLoad<Name> } = {
-    'ui-place-view': () => import('../place/view/place-view-screen').then(file => file.PlaceViewScreen),
-    'ui-tab-order': () => import('../place/view/tab-order/tab-order').then(file => file.TabOrder),
+    ...FIRST_PANELS,
     'ui-tab-tickets': () => import('../place/view/tab-tickets/tab-tickets').then(file => file.TabTickets),
     'ui-tab-products': () => import('../place/view/tab-products/tab-products').then(file => file.TabProducts),
     'ui-tab-offers': () => import('../place/view/tab-offers/tab-offers').then(file => file.TabOffer),
@@ -88,10 +88,6 @@ export const PANELS: { readonly [Name in PanelName]: PanelLoad<Name> } = {
     'ui-waiter-edit': () => import('../../model/waiter/ui-edit/ui-waiter-edit').then(file => file.UiWaiterEdit),
     'ui-place-edit': () => import('../place/edit/place-edit-screen').then(file => file.PlaceEditScreen),
     'ui-tab-reports': () => import('../../reports/tab-reports/tab-reports').then(file => file.TabReports),
-    'ui-ticket-select': () =>
-        import('../../model/cart/ui-ticket-select/ui-ticket-select').then(file => file.UiTicketSelect),
-    'ui-ticket-modify': () =>
-        import('../../model/ticket/ui-ticket-modify/ui-ticket-modify').then(file => file.UiTicketModify),
     'ui-offer-view': () => import('../../model/offer/ui-view/ui-offer-view').then(file => file.UiOfferView),
     'ui-product-view': () =>
         import('../../model/product/ui-product-view/ui-product-view').then(file => file.UiProductView),
