@@ -57,9 +57,7 @@ it('exports the catalogue, and imports it into a new venue with its groups, pric
 it('scrolls while a card is held at the edge, and puts it where it is let go', async () => {
     const catalogue = await open(PHONE);
     const { page } = catalogue;
-    await page.getByTestId('tabproducts-options-button').click();
-    // Its menu closes at once: nobody could look whether it is checked.
-    await page.getByTestId('tabproducts-sorting-check').click();
+    await catalogue.sort();
     const list = page.locator('ui-tab-products .zb-scroll');
     const handle = (await page.getByTestId('tabproducts-product-drag').first().boundingBox())!;
     const { x, y, height } = (await list.boundingBox())!;
@@ -77,10 +75,7 @@ it('a card that is dropped behind the last one is the last', async () => {
     const catalogue = await open(DESKTOP);
     const { page } = catalogue;
     const before = await catalogue.names();
-    await page.getByTestId('tabproducts-options-button').click();
-    await page.getByTestId('tabproducts-sorting-check').click();
-    // Until then the menu lies over the cards.
-    await page.getByTestId('tabproducts-sorting-check').waitFor({ state: 'detached' });
+    await catalogue.sort();
     const handle = (await page.getByTestId('tabproducts-product-drag').first().boundingBox())!;
     const last = (await page.locator('ui-product-sort .cell').last().boundingBox())!;
     await page.mouse.move(handle.x + 15, handle.y + 15);

@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
 import { DESKTOP, OWNER, PHONE, journey } from './support/journey';
+import { followBar, linkOf, phoneAt } from './support/tables';
 
 const bar = journey();
 
@@ -51,4 +52,18 @@ it.each([
         .click();
     await page.getByTestId('ticketcash-oncash_05').click();
     await hears(page, 'Cambio 2,60€');
+});
+
+it('a guest who cannot see the menu hears what opens, and what the order costs', async () => {
+    const owner = await followBar(bar.url);
+    const browser = (await bar.open()).context().browser()!;
+    const page = await phoneAt(browser, owner, bar.url + linkOf(owner, 6));
+    await page.getByTestId('guest-make-order').waitFor();
+    await listen(page);
+    await page.getByTestId('guest-make-order').click();
+    await hears(page, '¿Quieres pedir?');
+    await page.getByTestId('order-product-agua_mineral-thumbnail').click();
+    await hears(page, 'Agua mineral');
+    await page.getByTestId('productview-add-button').click();
+    await hears(page, 'Total 1,80€');
 });

@@ -176,8 +176,9 @@ it('a customer of home delivery registers, stays logged in, and leaves', async (
     const field = (name: string) => page.locator(`[formcontrolname=${name}] input`);
     await page.getByText('Ahora mismo eres un invitado').click();
     await page.getByText('Regístrese ahora').click();
-    await field('username').fill('leire@zentabo.example');
+    // The others stand in the form for the login as well, which may still be there.
     await field('confirm').fill('long-enough');
+    await field('username').fill('leire@zentabo.example');
     await field('password').fill('long-enough');
     await page.getByRole('checkbox').check();
     await page.getByText('¡Registrarme!').click();

@@ -112,7 +112,7 @@ it('mails a new password to who has lost it, which can be changed', async () => 
     const mailed = await page.context().newPage();
     await mailed.goto((await mailTo(bar.dataDir, email, 2)).link);
     await mailed.getByTestId('passwordchange-success-info').waitFor();
-    const [, password] = / es:\s+(\S+)/.exec((await mailTo(bar.dataDir, email, 3)).text)!;
+    const [password] = /^\S+$/m.exec((await mailTo(bar.dataDir, email, 3)).text)!;
 
     await login.login(email, password);
     await chooser.shown();
@@ -149,7 +149,7 @@ it('shows a changed account and another language on every device', async () => {
     await other.chooser.shown();
     await other.page.getByText('Select a place').waitFor();
     await other.chooser.editUser();
-    await other.page.getByText('Ainhoa Olmedo Ruiz').waitFor();
+    await other.page.getByRole('heading', { name: 'Ainhoa Olmedo Ruiz' }).waitFor();
     await page.context().close();
     await other.page.context().close();
 });

@@ -14,7 +14,7 @@ import { join } from 'node:path';
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { openDemo } from '../e2e/support/demo';
 import { DESKTOP, PHONE, TABLET } from '../e2e/support/devices';
-import { THEMES, isDrawn, wear, type Theme } from '../e2e/support/themes';
+import { THEMES, isAtRest, wear, type Theme } from '../e2e/support/themes';
 import { Tour } from '../e2e/support/tour';
 import { SCREENS } from './screens';
 
@@ -35,7 +35,7 @@ async function photographAll(device: string, options: BrowserContextOptions, the
     for (const screen of screens) {
         const name = `${screen.name}-${device}-${theme}`;
         const photograph = async (page: Page) => {
-            await isDrawn(page);
+            await isAtRest(page);
             await wear(page, theme);
             await page.screenshot({ path: join(FOLDER, `${name}.png`), animations: 'disabled' });
         };

@@ -20,6 +20,16 @@ export class Catalogue {
         for (const name of names) await this.card(name).locator('.face').click();
     }
 
+    /** From then on the cards can be dragged. */
+    async sort(): Promise<void> {
+        await this.page.getByTestId('tabproducts-options-button').click();
+        const choice = this.page.getByTestId('tabproducts-sorting-check');
+        // Its menu closes at once: nobody could look whether it is checked.
+        await choice.click();
+        // Until then that lies over the cards.
+        await choice.waitFor({ state: 'detached' });
+    }
+
     names(): Promise<string[]> {
         const names = this.page.locator('ui-tab-products .zb-product:not(.tool) .name');
         return names.evaluateAll(found => found.map(name => name.textContent!.trim()));

@@ -3,14 +3,16 @@ import type { Page } from 'playwright-core';
 export const THEMES = ['light', 'dark'] as const;
 export type Theme = (typeof THEMES)[number];
 
-/** Ends once the screen has all its pictures, letters and charts. */
-export async function isDrawn(page: Page): Promise<void> {
-    await page.waitForFunction(() => {
-        const pictures = [...document.images].every(image => image.complete || image.loading === 'lazy');
-        // A chart that stands has told its figures.
-        return pictures && !document.querySelector('ion-loading, ui-chart:not([print], :has(caption))');
-    });
+/** Ends once the screen has all its pictures and letters. */
+async function isDrawn(page: Page): Promise<void> {
+    await page.waitForFunction(() => [...document.images].every(image => image.complete || image.loading === 'lazy'));
     await page.evaluate(() => document.fonts.ready);
+}
+
+/** Ends once nothing on the screen is on its way: a chart that stands has told its figures. */
+export async function isAtRest(page: Page): Promise<void> {
+    await isDrawn(page);
+    await page.waitForFunction(() => !document.querySelector('ion-loading, ui-chart:not([print], :has(caption))'));
 }
 
 /** Colours what style sheets colour. The rest follows only who switches the theme in the settings. */

@@ -22,8 +22,8 @@ export class announceService {
     /** Something else is on show in an element. */
     Arrive(element: HTMLElement, name: string): void {
         if (!isSeen(element)) return;
-        element.role = 'group';
-        element.ariaLabel = name;
+        element.setAttribute('role', 'group');
+        element.setAttribute('aria-label', name);
         if (!this.TakeFocus(element)) this.Say(name);
     }
 

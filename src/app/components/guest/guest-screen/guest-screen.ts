@@ -25,6 +25,7 @@ import type { Ticket } from '../../../modules/model/ticket';
 import { syncService } from '../../../modules/sync-service';
 import { viewService } from '../../../modules/view-service';
 import { UiDrawnIcon } from '../../common/first-icons';
+import { UiHeard } from '../../common/ui-heard/ui-heard';
 import { UiHidden } from '../../common/ui-hidden/ui-hidden';
 import { UiLate } from '../../common/ui-late/ui-late';
 import { Fact, factsOf } from './guest-facts';
@@ -43,7 +44,7 @@ const LINKS = [
 /** The house as a guest at a table sees it, and the ways to order, to call somebody and to pay. */
 @Component({
     selector: 'ui-guest',
-    imports: [UiDrawnIcon, UiHidden, UiLate],
+    imports: [UiDrawnIcon, UiHeard, UiHidden, UiLate],
     templateUrl: './guest-screen.html',
     styleUrl: './guest-screen.css',
     host: { '[class.bare]': '!view.Scrollbar' },

@@ -14,6 +14,7 @@ import type { Ticket } from '../../../modules/model/ticket';
 import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiPaypalTicket } from '../../common/ui-paypal/ui-paypal';
+import { UiHeard } from '../../common/ui-heard/ui-heard';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { cashAsking } from '../../model/ticket/cash-asking';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
@@ -24,7 +25,7 @@ const chosen = new WeakSet<Ticket>();
 /** Which of the table's bills a guest pays, and how. */
 @Component({
     selector: 'ui-payment',
-    imports: [GuestReceipt, IonIcon, UiAmount, UiPaypalTicket, UiTitleBar],
+    imports: [GuestReceipt, IonIcon, UiAmount, UiHeard, UiPaypalTicket, UiTitleBar],
     templateUrl: './ui-payment.html',
     styleUrls: ['../guest-panel.css', '../guest-bill.css', './ui-payment.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,

@@ -4,13 +4,14 @@ import { isReadyNews } from '../../../modules/model/guest-actions';
 import type { Session } from '../../../modules/model/session';
 import type { Ticket } from '../../../modules/model/ticket';
 import { IonIcon } from '../../common/icons';
+import { UiHeard } from '../../common/ui-heard/ui-heard';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 import { TicketsPanel } from '../tickets-panel';
 
 /** Tells a guest that orders are ready, until the guest says to have heard it. */
 @Component({
     selector: 'ui-isready',
-    imports: [GuestReceipt, IonIcon],
+    imports: [GuestReceipt, IonIcon, UiHeard],
     templateUrl: './ui-isready.html',
     styleUrls: ['../guest-panel.css', './ui-isready.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,

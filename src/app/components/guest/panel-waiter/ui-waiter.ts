@@ -6,6 +6,7 @@ import { sharedTime } from '../../../modules/model/shared-clock';
 import { syncService } from '../../../modules/sync-service';
 import { viewService } from '../../../modules/view-service';
 import { IonIcon } from '../../common/icons';
+import { UiHeard } from '../../common/ui-heard/ui-heard';
 import { GuestCalls } from '../guest-calls/guest-calls';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 import { GuestSum } from '../guest-sum/guest-sum';
@@ -14,7 +15,7 @@ import { RequestsPanel } from '../requests-panel';
 /** A waiter is on the way: for how long, and what for. */
 @Component({
     selector: 'ui-waiter',
-    imports: [GuestCalls, GuestReceipt, GuestSum, IonIcon],
+    imports: [GuestCalls, GuestReceipt, GuestSum, IonIcon, UiHeard],
     templateUrl: './ui-waiter.html',
     styleUrl: '../guest-panel.css',
     changeDetection: ChangeDetectionStrategy.OnPush,

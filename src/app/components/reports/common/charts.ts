@@ -24,7 +24,7 @@ const COLOURS = (
 ).split(' ');
 
 /** Letters of a name that have room beside its bar on paper. */
-const LONGEST = 40;
+const LONGEST = 36;
 const TOKENS = ['blue', 'amber', 'green', 'red', 'edge'];
 
 /** So many colours that tell bars and slices apart, a little translucent. The first ones are the theme's on the screen. */

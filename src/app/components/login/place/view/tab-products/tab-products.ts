@@ -22,6 +22,7 @@ import { settleCatalogue } from '../../../../../modules/model/shared-catalogue';
 import type { User } from '../../../../../modules/model/user';
 import { PanelRequest, viewService } from '../../../../../modules/view-service';
 import { IonIcon } from '../../../../common/staff-icons';
+import { UiHeard } from '../../../../common/ui-heard/ui-heard';
 import { UiHidden } from '../../../../common/ui-hidden/ui-hidden';
 import { UiMenu } from '../../../../common/ui-menu/ui-menu';
 import { UiPanelBar } from '../../../../common/ui-panel-bar/ui-panel-bar';
@@ -42,6 +43,7 @@ import { UiProductSort } from './ui-product-sort/ui-product-sort';
         CdkScrollable,
         FormsModule,
         IonIcon,
+        UiHeard,
         UiHidden,
         UiMenu,
         UiPanelBar,
