@@ -1,5 +1,6 @@
 import '@angular/compiler';
 import type { UpdateRow } from '@wire/records';
+import { toServerTime } from '@wire/time';
 import { setTimeout as pause } from 'node:timers/promises';
 import { BIG_VENUE, demoVenue, updateRows } from '../demo/demo-venue';
 import { dataService } from '../src/app/modules/data-service';
@@ -43,7 +44,7 @@ class ReadyServer {
     };
 
     private _answer(updates: readonly UpdateRow[]): string {
-        const rest = { timestamp: '2027-01-01 00:00:00', reference: 1_798_761_600, expired: false };
+        const rest = { timestamp: toServerTime(Date.now()), reference: Math.floor(Date.now() / 1000), expired: false };
         return JSON.stringify({ errorcode: 0, updates, ...rest });
     }
 }

@@ -1,5 +1,6 @@
 import { Injector } from '@angular/core';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
+import { toServerTime } from '@wire/time';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { storeService } from './store-service';
 import { MemoryDatabase, database, smallStore } from './store/database';
@@ -232,8 +233,7 @@ describe('invoice numbers', () => {
 });
 
 describe('cached rows', () => {
-    const T1 = '2027-01-01 10:00:00';
-    const T2 = '2027-01-01 11:00:00';
+    const [T1, T2] = [2, 1].map(hours => toServerTime(Date.now() - hours * 3600_000));
 
     /** Waits for the writes that were asked for, then starts anew. */
     async function restart(): Promise<void> {
@@ -306,10 +306,16 @@ describe('cached rows', () => {
         expect((await store.LoadSessionData(device, session)) !== null).toBe(found);
         await store.SaveSessionData(device, session, [row(2)], T1);
         await restart();
-        vi.spyOn(Date, 'now').mockReturnValue(Date.parse('2027-01-01T12:00:00Z'));
         const ids = (await store.LoadSessionData(device, session))?.updates.map(({ objid }) => objid);
         expect(ids).toEqual(found ? ['1', '2'] : ['2']);
-        vi.mocked(Date.now).mockRestore();
+    });
+
+    it('leaves the rows of a venue that are older than a week to the server, and serves until it has sent them', async () => {
+        await store.LoadPlaceData('7');
+        await store.SavePlaceData('7', [row(1)], toServerTime(Date.now() - 7 * 24 * 3600_000));
+        await restart();
+        expect(await store.LoadPlaceData('7')).toBeNull();
+        expect((await store.LoadOutdatedData())?.updates).toEqual([row(1)]);
     });
 
     it('has the last rows also when it is read again, or left, while they are being written', async () => {

@@ -81,8 +81,19 @@ const SESSION_ROWS = 'zbo-stored-ddbb_session';
 const PLACE_ROWS = 'zbo-stored-ddbb_place_';
 const ACTIONS = 'zbo-stored-actions_place_';
 
-const SESSION_ROWS_MS = 5 * 24 * 60 * 60 * 1000;
+const DAY_MS = 24 * 60 * 60 * 1000;
+const SESSION_DAYS = 5;
 const TERM_DAYS = 7;
+
+/** After a longer time the server sends less when it sends all anew. */
+function isYounger(days: number): (timestamp: string) => boolean {
+    return timestamp => {
+        const age = Date.now() - (fromServerTime(timestamp)?.getTime() ?? 0);
+        if (age < days * DAY_MS) return true;
+        console.warn('[STORAGE] Stored data are outdated!');
+        return false;
+    };
+}
 
 /** The application's only access to what outlasts the page. */
 @Injectable({ providedIn: 'root' })
@@ -287,12 +298,7 @@ export class storeService {
 
     async LoadSessionData(deviceid: string | null, sessionid: string | null): Promise<SessionCache | null> {
         if (!deviceid || !sessionid) return null;
-        const record = await this._open(SESSION_ROWS).Load(`${deviceid} ${sessionid}`, timestamp => {
-            const age = Date.now() - (fromServerTime(timestamp)?.getTime() ?? 0);
-            if (age < SESSION_ROWS_MS) return true;
-            console.warn('[STORAGE] Stored data are outdated!');
-            return false;
-        });
+        const record = await this._open(SESSION_ROWS).Load(`${deviceid} ${sessionid}`, isYounger(SESSION_DAYS));
         return record && ({ deviceid, sessionid, ...record } as SessionCache);
     }
 
@@ -315,7 +321,8 @@ export class storeService {
 
     async LoadPlaceData(placeid: string | null): Promise<CacheRecord<UpdateRow> | null> {
         if (!placeid) return null;
-        return (await this._open(PLACE_ROWS + placeid).Load(null, () => true)) as CacheRecord<UpdateRow> | null;
+        const record = await this._open(PLACE_ROWS + placeid).Load(null, isYounger(TERM_DAYS));
+        return record as CacheRecord<UpdateRow> | null;
     }
 
     /** As `SaveSessionData`. */

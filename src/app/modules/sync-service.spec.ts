@@ -11,6 +11,7 @@ import { STEADY, UnsteadyNetwork } from './sync/testing/unsteady-network';
 import type { syncService } from './sync-service';
 
 const SYNC = 'model/synchronize.php';
+const DAY_MS = 24 * 60 * 60 * 1000;
 const place = { objid: '1', objref: '1', user: null };
 const user = (objid: string) => ({ objid });
 
@@ -364,6 +365,34 @@ describe('the rows of a venue', () => {
         expect(released).toBe(0);
         await sync.SetServerVersion('1', 'b');
         expect(released).toBe(1);
+    });
+
+    it('are asked for anew by a page that has slept for a week, once it has sent what waits and the server is there', async () => {
+        await start();
+        await ready();
+        let released = 0;
+        sync.OnReleased.subscribe(() => released++);
+        vi.useFakeTimers({ now: Date.now(), toFake: ['Date'] });
+        try {
+            network.Cut();
+            await model.Commit([model.Make('TICKET', {})]);
+            vi.setSystemTime(Date.now() + 8 * DAY_MS);
+            await new Promise(resolve => setTimeout(resolve, 1_000));
+            network.Mend();
+            await until(() => expect(bodies().flat()).toHaveLength(1));
+            expect(released).toBe(0);
+
+            network.Cut();
+            vi.setSystemTime(Date.now() + 8 * DAY_MS);
+            await new Promise(resolve => setTimeout(resolve, 1_000));
+            expect(released).toBe(0);
+            const before = server.CallsTo(SYNC).length;
+            network.Mend();
+            await until(() => expect(released).toBe(1));
+            expect(server.CallsTo(SYNC)).toHaveLength(before);
+        } finally {
+            vi.useRealTimers();
+        }
     });
 
     it('show at once on a network that hangs, after a restart and in another venue', async () => {

@@ -494,6 +494,7 @@ export class syncService implements OnDestroy {
                 return this.DoRequest<SynchronizeAnswer>(path, params, body, false, null, read, null, ANSWER_LIMIT_MS);
             },
             TakeFirst: () => this._takeFirst(),
+            Release: () => this.Release(),
             DropConnection: () => {
                 this._connected?.OnDestroy();
                 this._connected = null;

@@ -3,7 +3,7 @@ import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
 import { uuidv4 } from '@wire/uuid';
 import { Subject, Subscription, delay, firstValueFrom, merge, mergeMap, throwError } from 'rxjs';
 import { AppConstants } from '../../app-constants';
-import { compareClocks } from '../model/shared-clock';
+import { compareClocks, sharedTime } from '../model/shared-clock';
 import type { Changeset } from './changeset';
 import type { ClientSession } from './client-session';
 import type { ConnectedServer } from './connected-server';
@@ -21,6 +21,8 @@ const PATIENCE_MS = 1_000;
 const FIRST_LIMIT_MS = 1_000;
 const LONGEST_LIMIT_MS = 10_000;
 const NO_ANSWER = { status: 0 };
+/** All that a venue sells in months would come as one answer. */
+const LONGEST_SLEEP_MS = 7 * 24 * 60 * 60 * 1000;
 
 export type LoopStatus = 'RUNNING' | 'STOPPED' | 'EXPIRED';
 
@@ -42,6 +44,8 @@ export interface LoopSurroundings {
     TakeFirst(): SynchronizeAnswer | null;
     /** The server has lost this client's connection. */
     DropConnection(): void;
+    /** The page loads anew, as at a start. */
+    Release(): void;
     /** Says an error of the server to the user. */
     ShowError(errorcode: number): void;
     ShowRefused(changes: readonly ChangeRecord[], undecided?: boolean): void;
@@ -274,6 +278,13 @@ export class RefreshLoop {
         const isConnected = first !== null || (await this._unlessPaused(connecting, 0).catch(() => false));
         if (!isConnected) await this._showOutdated(target);
         if (selection !== this._selection || !(isConnected || isFullLoad) || !Session.session) return false;
+        const slept = this._serverreference === null ? 0 : sharedTime() - this._reference * 1000;
+        // What waits here is sent first.
+        if (slept > LONGEST_SLEEP_MS && !this._sync.Changeset.Length) {
+            // Without the server there might be no page at all.
+            if (await Connected.CancelRefresh()) this._sync.Release();
+            return false;
+        }
         const isDone = await this._synchronize(target, synchronous, first);
         if (!isDone) await this._showOutdated(target);
         return isDone;
