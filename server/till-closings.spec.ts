@@ -44,7 +44,7 @@ it('tells the owner of what comes into a till that was counted, until they have 
     const office = await follow(bar.server, 'owner@zentabo.example', { place: owner.place.objid! });
     const late = (params = {}) =>
         office.device.ask('place/latelst.php', { place: owner.place.objid!, ...params }) as unknown as Promise<{
-            closings: { sum: number; count: number }[];
+            closings: { sum: number; count: number; back: number }[];
             last: number;
         }>;
     await nextSecond();
@@ -59,9 +59,16 @@ it('tells the owner of what comes into a till that was counted, until they have 
     waiter.network.Mend();
     await until(() => expect(waiter.device.Run.sync.Changes).toHaveLength(0));
     const { closings, last } = await late();
-    expect(closings).toMatchObject([{ sum: unseen.price, count: 1 }]);
+    expect(closings).toMatchObject([{ sum: unseen.price, count: 1, back: 0 }]);
     await office.device.ask('place/late.php', { place: owner.place.objid!, last });
     expect((await late()).closings).toEqual([]);
+
+    const back = seen.price;
+    staff.takeBack(seen, ...seen.products);
+    staff.refund(seen);
+    await seen.DoCommit();
+    await until(() => expect(owner.device.Run.sync.Changes).toHaveLength(0));
+    expect((await late()).closings).toMatchObject([{ sum: 0, count: 0, back }]);
 });
 
 it('names what is taken off an order without a network, and counts what disappeared, not what was changed', async () => {

@@ -1,6 +1,6 @@
 import { toServerTime } from '@wire/time';
 import SQLite from 'better-sqlite3';
-import { sumCents } from '../../src/app/modules/model/price-parts';
+import { sumCents, toCents } from '../../src/app/modules/model/price-parts';
 import { Activity } from '../store/activity';
 import { addLate } from '../store/late-payments';
 import { Periods } from '../store/periods';
@@ -8,7 +8,7 @@ import type { Row, Store } from '../store/store';
 import type { TableName } from '@wire/tables';
 import { actionOf } from './actions';
 import { takenOff } from './taken-off';
-import { totals } from './totals';
+import { takenFor, totals } from './totals';
 
 export interface Changed {
     readonly table: TableName;
@@ -64,17 +64,22 @@ export class Books {
         this._noteLate(changed);
     }
 
-    /** Whoever has counted a till doesn't look at it again: the owner has to hear of what comes into it later. */
+    /** Whoever has counted a till doesn't look at it again: the owner has to hear of what comes into it or goes later. */
     private _noteLate(changed: readonly Changed[]): void {
         for (const { table, objid, before } of changed) {
             // Without a row before, it was only counted or reported anew.
             const ticket = table === 'TICKET' && before !== undefined ? this._store.get(table, objid) : null;
-            if (!ticket?.place || !ticket.paidon || ticket.paidon === before?.paidon || !Number(ticket.price)) continue;
-            const venue = ticket.place as string;
-            const [closing] = this.periods.closingsOver(venue, [ticket.paidon as string]);
-            // Whoever sold without a network may have closed the till there as well.
-            const isLate = closing && !changed.some(other => other.table === 'AUDIT' && other.objid === closing);
-            if (isLate) addLate(this._store, venue, { ticket: objid, closing });
+            if (!ticket?.place) continue;
+            const note = (time: unknown, back: number) => {
+                const [closing] = this.periods.closingsOver(ticket.place as string, [time as string]);
+                // Whoever sold without a network may have closed the till there as well.
+                const isLate = closing && !changed.some(other => other.table === 'AUDIT' && other.objid === closing);
+                if (isLate) addLate(this._store, ticket.place as string, { ticket: objid, closing, back });
+            };
+            const isSamePayment = ticket.paidon === before?.paidon;
+            if (ticket.paidon && !isSamePayment && Number(ticket.price)) note(ticket.paidon, 0);
+            const back = before?.paidon ? toCents(takenFor(before) - (isSamePayment ? takenFor(ticket) : 0)) : 0;
+            if (back > 0) note(before!.paidon, back);
         }
     }
 

@@ -1,8 +1,15 @@
 import { methodOf, type PaymentCode } from '@wire/payments';
 import { sumCents } from '../../src/app/modules/model/price-parts';
 import type { ClosedLine, ClosedTicket } from '../store/periods';
+import type { Row } from '../store/store';
 
 const sum = <T>(items: readonly T[], amountOf: (item: T) => number): string => sumCents(items, amountOf).toFixed(2);
+
+/** What a ticket adds to the takings of a closing. */
+export function takenFor({ status, payment, price }: Row): number {
+    const isTaken = status !== 'CC' && status !== 'DE' && payment && methodOf(payment as string) !== 'PAYACCOUNT';
+    return isTaken ? Number(price) : 0;
+}
 
 /** The figures of a till closing over the tickets of its period and their lines. */
 export function totals(

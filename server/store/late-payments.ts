@@ -1,20 +1,22 @@
 import type { Store } from './store';
 
-/** A payment that was heard of only after the till of its time had been closed, until the owner knows of it. */
+/** What changed the takings of a till after it had been closed, until the owner knows of it. */
 export interface LatePayment {
     readonly id: number;
     readonly ticket: string;
     readonly closing: string;
+    /** What was given back; 0 for a payment that came late. */
+    readonly back: number;
 }
 
-export function addLate(store: Store, venue: string, { ticket, closing }: Omit<LatePayment, 'id'>): void {
-    const sql = `INSERT INTO late_payment (venue, ticket, closing) VALUES (?, ?, ?)`;
-    store.sql(sql).run(Number(venue), Number(ticket), Number(closing));
+export function addLate(store: Store, venue: string, { ticket, closing, back }: Omit<LatePayment, 'id'>): void {
+    const sql = `INSERT INTO late_payment (venue, ticket, closing, back) VALUES (?, ?, ?, ?)`;
+    store.sql(sql).run(Number(venue), Number(ticket), Number(closing), back);
 }
 
 /** The oldest first. */
 export function latePayments(store: Store, venue: string): LatePayment[] {
-    const sql = `SELECT id, CAST(ticket AS TEXT) ticket, CAST(closing AS TEXT) closing
+    const sql = `SELECT id, CAST(ticket AS TEXT) ticket, CAST(closing AS TEXT) closing, back
         FROM late_payment WHERE venue = ? ORDER BY id`;
     return store.sql(sql).all(Number(venue)) as LatePayment[];
 }

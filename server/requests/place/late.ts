@@ -2,15 +2,15 @@ import { sumCents } from '../../../src/app/modules/model/price-parts';
 import type { Handler, PlaceCall } from '../../answer';
 import { dropLate, latePayments } from '../../store/late-payments';
 
-/** What has come into tills that were closed, for each closing; `last` is what `lateKnown` wants. */
+/** What has come into tills that were closed, or was given back from them, for each closing; `last` is what `lateKnown` wants. */
 export const lateList: Handler<PlaceCall> = ({ store, place }) => {
     const late = latePayments(store, place);
     const closings = [...new Set(late.map(({ closing }) => closing))].map(closing => {
-        const tickets = late
-            .filter(entry => entry.closing === closing)
-            .map(({ ticket }) => store.get('TICKET', ticket));
-        const sum = sumCents(tickets, ticket => Number(ticket?.price ?? 0));
-        return { closed: store.get('AUDIT', closing)?.created ?? null, count: tickets.length, sum };
+        const entries = late.filter(entry => entry.closing === closing);
+        const paid = entries.filter(({ back }) => !back).map(({ ticket }) => store.get('TICKET', ticket));
+        const sum = sumCents(paid, ticket => Number(ticket?.price ?? 0));
+        const back = sumCents(entries, entry => entry.back);
+        return { closed: store.get('AUDIT', closing)?.created ?? null, count: paid.length, sum, back };
     });
     return { closings, last: late.at(-1)?.id ?? 0 };
 };

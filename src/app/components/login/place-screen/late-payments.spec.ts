@@ -17,7 +17,7 @@ it('tells the owner once of what came into a counted till, and asks again only w
         { table: 'PLACE', objid: '1', user: '1', status: 'AC', audits: ['1'] },
     );
     const [place, owner] = [data.Get<Place>('PLACE', '1'), data.Get<User>('USER', '1')];
-    const answers = [null, { closings: [{ closed: '2027-01-01 23:00:00', count: 2, sum: 23 }], last: 7 }];
+    const answers = [null, { closings: [{ closed: '2027-01-01 23:00:00', count: 2, sum: 23, back: 4.5 }], last: 7 }];
     const Ask = vi.fn(async () => (answers.length ? answers.shift() : { closings: [], last: 0 }));
     const AskOrTell = vi.fn(async () => ({}));
     const Tell = vi.fn(async () => undefined);
@@ -32,7 +32,10 @@ it('tells the owner once of what came into a counted till, and asks again only w
     const tell = TestBed.runInInjectionContext(latePayments);
     // The first question gets no answer, and is asked again.
     for (let order = 0; order < 4; order++) await tell(place, owner);
-    expect(Tell).toHaveBeenCalledExactlyOnceWith('@late_payments_title', expect.stringContaining(' 2 23,00'));
+    expect(Tell.mock.calls).toEqual([
+        ['@late_payments_title', expect.stringContaining(' 2 23,00')],
+        ['@late_refunds_title', expect.stringContaining(' 4,50')],
+    ]);
     expect(AskOrTell).toHaveBeenCalledExactlyOnceWith('place/late.php', { params: { place: '1', last: 7 } });
     expect(Ask).toHaveBeenCalledTimes(2);
 

@@ -13,12 +13,14 @@ interface LateTakings {
     readonly closed: string;
     readonly count: number;
     readonly sum: number;
+    /** What was given back since then. */
+    readonly back: number;
 }
 
 const takingsOf = ({ audits }: Place): number =>
     sumCents(audits, ({ auditinfo }) => (auditinfo?.cash ?? 0) + (auditinfo?.card ?? 0) + (auditinfo?.paypal ?? 0));
 
-/** For a screen's constructor: tells the owner of payments that came when their till had been closed and counted. */
+/** For a screen's constructor: tells the owner of what came into a till, or was given back, when it had been counted. */
 export function latePayments(): (place: Place, user: User | null) => Promise<void> {
     const requests = inject(ServiceRequests);
     const alert = inject(alertService);
@@ -26,8 +28,15 @@ export function latePayments(): (place: Place, user: User | null) => Promise<voi
     let isTelling = false;
     let known: number | null = null;
 
-    const lineOf = ({ closed, count, sum }: LateTakings) =>
+    const paidLine = ({ closed, count, sum }: LateTakings) =>
         lang.tr('@late_payments_closing', [timeText(fromServerTime(closed)), count, moneyText(sum)]);
+    const backLine = ({ closed, back }: LateTakings) =>
+        lang.tr('@late_refunds_closing', [timeText(fromServerTime(closed)), moneyText(back)]);
+
+    async function tellOf(title: string, message: string, lines: readonly string[]): Promise<void> {
+        if (!lines.length) return;
+        await alert.Tell(lang.tr(title), [lang.tr(message), ...lines].join('<br>'));
+    }
 
     async function tell(place: Place): Promise<void> {
         // Each order renews the venue: only other figures of its closings are worth a question.
@@ -39,8 +48,10 @@ export function latePayments(): (place: Place, user: User | null) => Promise<voi
         known = takings;
         const closings = (answer['closings'] ?? []) as LateTakings[];
         if (!closings.length) return;
-        const message = [lang.tr('@late_payments_message'), ...closings.map(lineOf)].join('<br>');
-        await alert.Tell(lang.tr('@late_payments_title'), message);
+        const paid = closings.filter(({ count }) => count).map(paidLine);
+        await tellOf('@late_payments_title', '@late_payments_message', paid);
+        const given = closings.filter(({ back }) => back).map(backLine);
+        await tellOf('@late_refunds_title', '@late_refunds_message', given);
         await requests.AskOrTell('place/late.php', { params: { ...params, last: answer['last'] as number } });
     }
 

@@ -114,7 +114,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
             this.Follow(place.OnCartChange, () => this._unsent.Check(place));
             this.Follow(place.OnPaidTwice, news => this._tellPaidTwice(news));
             this.Follow(place.OnBackTwice, news => this._tellBackTwice(news));
-            this.Follow(place.OnTargetRefresh('TILL'), () => {
+            // Another sum of an old closing follows from a ticket, and is not told as news of the till.
+            this.Follow(merge(place.OnTargetRefresh('TILL'), place.OnTargetRefresh('TICKET')), () => {
                 if (!this.IsLoading) void this._tellLate(place, user);
             });
         }
