@@ -107,6 +107,18 @@ describe('a login', () => {
         await until(() => expect(data.place?.name).toBe('La Esquina'));
     });
 
+    it('is kept after a registration: nobody can log in where a new bar has no network', async () => {
+        server.answers.set('login/register.php', () => ({ errorcode: 0, session: 's1' }));
+        expect(await data.DoRegister('ane', 'secret')).toBe(true);
+        await data.SetPlace(get<Place>('PLACE', '1'));
+        await loaded();
+        await kept();
+        online = false;
+        restart();
+        expect(await data.DoStored()).toBe(true);
+        await until(() => expect(data.place?.name).toBe('La Esquina'));
+    });
+
     it('of staff asks the browser to keep what is stored', async () => {
         const persist = vi.fn(async () => true);
         vi.stubGlobal('navigator', { storage: { persisted: async () => false, persist } });

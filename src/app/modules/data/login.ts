@@ -66,7 +66,7 @@ export class Login {
         const session = String(answer['session']);
         if (!(await this._data.Start(session, this._access))) throw NO_ANSWER;
         if (remember) this._remember(session, username);
-        if (this._access === 'LOGIN') void this._store.Protect();
+        this._protect();
         return true;
     }
 
@@ -124,7 +124,12 @@ export class Login {
             unreached: '@login_connection_error',
         });
         if (!answer) return false;
-        return this._data.Start(String(answer['session']), this._access);
+        const session = String(answer['session']);
+        if (!(await this._data.Start(session, this._access))) return false;
+        // Nobody was asked, and who opens a new bar where there is no network could not log in there.
+        this._remember(session, username);
+        this._protect();
+        return true;
     }
 
     /** Ends the session and starts the application afresh, with or without a network. */
@@ -194,6 +199,11 @@ export class Login {
 
     private _remember(session: string, username: string): void {
         this._store.SetStoredLogin({ deviceid: this._sync.Session.device, session, username });
+    }
+
+    /** What staff sell without a network lies on this device alone. */
+    private _protect(): void {
+        if (this._access === 'LOGIN') void this._store.Protect();
     }
 
     private _isDone(answer: Answer | null): boolean {

@@ -1,4 +1,6 @@
 import { ApplicationRef, EnvironmentInjector, Injectable, createComponent, inject } from '@angular/core';
+import { languageService } from '../../../modules/common/language-service';
+import { toastService } from '../../../modules/common/toast-service';
 import type { Place } from '../../../modules/model/place';
 import type { PrintDevice } from '../../../modules/model/print-device';
 import type { Printer } from '../../../modules/model/printed-page';
@@ -19,6 +21,8 @@ export class ticketPrinting {
     private readonly _injector = inject(EnvironmentInjector);
     private readonly _print = inject(printService);
     private readonly _slips = inject(slipService);
+    private readonly _toast = inject(toastService);
+    private readonly _lang = inject(languageService);
     private readonly _places = new WeakSet<Place>();
 
     /** From now on, also for what was sent just before somebody left the venue. */
@@ -38,9 +42,10 @@ export class ticketPrinting {
         const isWanted = ({ oncash, oncard }: Partial<PrintDevice>) =>
             !isauto || invoice || (oncash && payment === 'PAYCASH') || (oncard && payment === 'PAYCARD');
         const isOld = ticket.place!.printsvc?.IsOldVersion;
-        const printers = this._receiptPrinters(ticket.place!).filter(
-            printer => isOld || isWanted(printer as PrintDevice),
-        );
+        const all = this._receiptPrinters(ticket.place!);
+        // Or whoever asked would wait for the paper.
+        if (!isauto && !all.length) this._toast.ShowAlert('danger', this._lang.tr('@no_receipt_printer'));
+        const printers = all.filter(printer => isOld || isWanted(printer as PrintDevice));
         if (!printers.length) return;
         const page = this._draw(ticket);
         for (const printer of printers) void this._print.SendTicket(SOURCE, ticket, printer, page);
