@@ -47,7 +47,7 @@ class NumberHost {
 
 @Component({
     imports: [UiInput, FormsModule],
-    template: `<ui-input type="price" [ngModel]="amount()" (ngModelChange)="amount.set($event)" />`,
+    template: `<ui-input type="price" signed [ngModel]="amount()" (ngModelChange)="amount.set($event)" />`,
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class PageHost {
@@ -95,6 +95,20 @@ describe('an amount', () => {
         expect(fixture.nativeElement.querySelector('.amount').textContent.trim()).toBe(label);
         // What those hear who don't see it.
         expect(native().value).toBe(value && label);
+    });
+
+    it('can be taken out of a till: a minus counts before and after the digits', async () => {
+        const { fixture, host, native } = await show(PageHost);
+        host.amount.set(null);
+        await fixture.whenStable();
+        for (const [keys, value] of [
+            ['-500', '-5'],
+            ['-', '5'],
+            ['-0', '-50'],
+        ]) {
+            await type(fixture, native(), keys);
+            expect(host.amount()).toBe(value);
+        }
     });
 
     it('is typed over by whoever comes to it, and corrected from its end', async () => {

@@ -33,7 +33,7 @@ export function amountOfCents(cents: string): string | null {
 export function editedCents(cents: string, digits: string): string | null {
     const trimmed = digits.replace(/^0+(?=\d)/, '');
     if (trimmed.length > MAX_DIGITS) return null;
-    // The sign of a loaded amount stays: a minus can't be typed, and its loss would turn a refund into a charge.
+    // The sign stays: in most fields a minus can't be typed, and its loss would turn a refund into a charge.
     return cents.startsWith('-') && Number(trimmed) > 0 ? `-${trimmed}` : trimmed;
 }
 

@@ -41,7 +41,7 @@ const MODES: Record<string, string> = { number: 'decimal', email: 'email' };
 })
 export class KbInput extends KbField implements OnChanges, OnInit {
     @Input() type = '';
-    /** Lets a number begin with a minus. */
+    /** Lets a number or an amount have a minus. */
     @Input({ transform: booleanAttribute }) signed = false;
 
     /** The cents typed so far; null while they follow from the value. */
@@ -142,6 +142,7 @@ export class KbInput extends KbField implements OnChanges, OnInit {
 
     /** The field holds the amount as it is seen, and heard; what counts are its digits. */
     private _EditPrice(text: string): void {
+        if (this.signed && text.split('-').length > this.text.split('-').length) return this._TurnSign();
         const [before, now] = [this.text, text].map(shown => shown.replace(/\D/g, ''));
         const isAnew = this._cents() === '';
         if (text === '' && this.onScreen()) {
@@ -150,6 +151,15 @@ export class KbInput extends KbField implements OnChanges, OnInit {
         } else if ((this._isFresh || isAnew) && now.length > before.length && now.startsWith(before)) {
             this._SetCents(now.slice(before.length));
         } else if (now !== before) this._SetCents(isAnew && now.length < before.length ? '' : now);
+    }
+
+    /** A minus that comes first stays unseen until there are digits. */
+    private _TurnSign(): void {
+        const cents = this._cents() || centsText(this._held());
+        const turned = cents.startsWith('-') ? cents.slice(1) : `-${cents}`;
+        this._isFresh = false;
+        this._cents.set(turned);
+        if (this._digits) this._Set(amountOfCents(turned));
     }
 
     private _SetCents(digits: string): void {
