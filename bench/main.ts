@@ -1,4 +1,5 @@
 // Measures what people wait for: npm run bench [-- --json] [NAME..]
+import { afterYears } from './after-years';
 import { fiftyDevices } from './fifty-devices';
 import { firstAnswer } from './first-answer';
 import { firstLoad, restartLoad } from './first-load';
@@ -34,6 +35,11 @@ const BENCHES: Record<string, Bench> = {
     'memory-of-10000-rounds': roundsMemory,
     'product-search': productSearch,
     'fifty-devices-p95': fiftyDevices,
+    'order-among-guests-after-years': afterYears('order-among-guests'),
+    'guest-news-after-years': afterYears('guest-news'),
+    'device-start-after-years': afterYears('device-start'),
+    'closing-after-years': afterYears('closing'),
+    'paid-today-after-years': afterYears('paid-today'),
     'ticket-refresh': ticketRefresh,
     'picker-open': pickerOpen,
     'catalogue-open': catalogueOpen,
