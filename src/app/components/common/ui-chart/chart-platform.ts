@@ -59,15 +59,17 @@ export function drawChart(
     return chart;
 }
 
+const onPaper = (_variable: string, given: string) => given;
+
 /** A copy, as fine as paper and in the colours that are given for it: the chart on the screen may have the same record. */
 export function forPaper({ data, options, ...rest }: ChartConfiguration): ChartConfiguration {
-    const copy = structuredClone(data);
-    for (const series of copy.datasets)
-        Object.assign(
-            series,
-            recoloured(series, (_variable, given) => given),
-        );
-    return { ...rest, data: copy, options: { ...options, animation: false, devicePixelRatio: 2 } };
+    const colour = (series: Series) => Object.assign(series, recoloured(series, onPaper));
+    const { labels, datasets } = structuredClone(data);
+    return {
+        ...rest,
+        data: { labels, datasets: datasets.map(colour) },
+        options: { ...options, animation: false, devicePixelRatio: 2 },
+    };
 }
 
 /** Takes over what an update may change, and the theme's colours; series that it lacks are hidden. */
@@ -86,7 +88,7 @@ type Series = ChartConfiguration['data']['datasets'][number];
 
 function coloursOf(canvas: HTMLCanvasElement, series: Series): Partial<Series> {
     const style = getComputedStyle(canvas);
-    return recoloured(series, variable => style.getPropertyValue(variable));
+    return recoloured(series, variable => style.getPropertyValue(variable).trim());
 }
 
 /** A series names its colours as style sheets do, "var(--zb-blue, #428cff)", which a canvas doesn't understand. */

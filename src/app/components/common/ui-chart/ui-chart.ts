@@ -39,11 +39,7 @@ type Platform = typeof import('./chart-platform');
         @if (!print && _shown(); as shown) {
             <section class="zb-spoken">
                 <table>
-                    <caption>
-                        {{
-                            name
-                        }}
-                    </caption>
+                    <caption [textContent]="name"></caption>
                     @if (shown.data.datasets.length > 1) {
                         <tr>
                             <td></td>
@@ -135,7 +131,7 @@ export class UiChart implements OnInit, OnChanges, OnDestroy {
             this._chart = platform.drawChart(this._canvas.nativeElement, drawn, this.figure);
             this._shown.set(configuration);
         });
-        if (waiting && waiting !== configuration) this._update(waiting);
+        if (this._chart && waiting && waiting !== configuration) this._update(waiting);
     }
 
     private _update(configuration: ChartConfiguration): void {

@@ -7,9 +7,11 @@ const BARS = {
     categoryPercentage: 0.96,
     barPercentage: 0.92,
 };
-const FILLED = 'var(--zb-blue, rgba(66, 140, 255, 0.8))';
-const BORDER = 'var(--zb-blue, rgb(66, 140, 255))';
-export const BLUE = { ...BARS, backgroundColor: FILLED, borderColor: BORDER };
+export const BLUE = {
+    ...BARS,
+    backgroundColor: 'var(--zb-blue, rgba(66, 140, 255, 0.8))',
+    borderColor: 'var(--zb-blue, rgb(66, 140, 255))',
+};
 export const PALE = { ...BLUE, backgroundColor: 'var(--zb-blue-soft, rgba(66, 140, 255, 0.2))' };
 export const GREY = {
     ...BARS,
