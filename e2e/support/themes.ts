@@ -3,16 +3,19 @@ import type { Page } from 'playwright-core';
 export const THEMES = ['light', 'dark'] as const;
 export type Theme = (typeof THEMES)[number];
 
-/** Ends once the screen has all its pictures and letters. */
+/** Ends once the screen has all its pictures and letters, and asks nobody to wait. */
 async function isDrawn(page: Page): Promise<void> {
-    await page.waitForFunction(() => [...document.images].every(image => image.complete || image.loading === 'lazy'));
+    await page.waitForFunction(() => {
+        const pictures = [...document.images].every(image => image.complete || image.loading === 'lazy');
+        return pictures && !document.querySelector('ion-loading');
+    });
     await page.evaluate(() => document.fonts.ready);
 }
 
-/** Ends once nothing on the screen is on its way: a chart that stands has told its figures. */
+/** Ends once its charts stand as well: then they have told their figures. */
 export async function isAtRest(page: Page): Promise<void> {
     await isDrawn(page);
-    await page.waitForFunction(() => !document.querySelector('ion-loading, ui-chart:not([print], :has(caption))'));
+    await page.waitForFunction(() => !document.querySelector('ui-chart:not([print], :has(caption))'));
 }
 
 /** Colours what style sheets colour. The rest follows only who switches the theme in the settings. */
