@@ -1,23 +1,13 @@
 import { fromServerTime, toServerTime } from '@wire/time';
-import { localTime } from '../src/app/modules/model/local-time';
+import { knownZone, localTime } from '../src/app/modules/model/local-time';
 import type { Store } from './store/store';
 
 const DEFAULT = 'Europe/Madrid';
-/** Stands in addresses whose zone nobody could find out. */
-const UNKNOWN = 'UTC';
 
 /** The time zone of a venue, from its address. */
 export function zoneOf(store: Store, place: string | null): string {
     const address = store.get('ADDRESS', store.get('PLACE', place)?.address as string);
-    const zone = address?.timezone as string | null;
-    if (!zone || zone === UNKNOWN) return DEFAULT;
-    try {
-        localTime(0, zone);
-        return zone;
-    } catch (error) {
-        if (error instanceof RangeError) return DEFAULT;
-        throw error;
-    }
+    return knownZone(address?.timezone as string | null) ?? DEFAULT;
 }
 
 /** The server time at which a zone's clock shows this; null when it is no time. */

@@ -20,7 +20,7 @@ export interface UncreatedTicket {
 
 /** A change of a ticket that the tax office has to know of. */
 export interface FiscalChange {
-    readonly ticket: { readonly place: Reference | null } | null;
+    readonly ticket: { readonly place: Reference | null; readonly timezone?: string | undefined } | null;
     readonly reason: string | null;
     readonly created: Date | null;
     readonly series: string | null;
@@ -91,7 +91,7 @@ export class Numbering {
     SetLastInvoice({ ticket, reason, created, series, invoice, ticketbai }: FiscalChange): void {
         const place = ticket?.place;
         if (reason === 'C' || !place?.objid || !series || !invoice) return;
-        const [day] = issueTime(created);
+        const [day] = issueTime(created, ticket?.timezone);
         const last: LastInvoice = {
             created: day,
             series,

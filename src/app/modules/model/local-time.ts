@@ -1,5 +1,8 @@
 import { ownClock, sharedTime } from './shared-clock';
 
+/** Stands in addresses whose zone nobody could find out. */
+const UNKNOWN = 'UTC';
+
 const clocks = new Map<string, Intl.DateTimeFormat>();
 
 // Swedish writes dates the way server times do.
@@ -17,6 +20,18 @@ function clockOf(timeZone: string): Intl.DateTimeFormat {
     let clock = clocks.get(timeZone);
     if (!clock) clocks.set(timeZone, (clock = newClock(timeZone)));
     return clock;
+}
+
+/** The zone that an address names; none where nobody could find it out, or nobody here knows it. */
+export function knownZone(timeZone: string | null | undefined): string | undefined {
+    if (!timeZone || timeZone === UNKNOWN) return undefined;
+    try {
+        clockOf(timeZone);
+        return timeZone;
+    } catch (error) {
+        if (error instanceof RangeError) return undefined;
+        throw error;
+    }
 }
 
 /** The wall clock of a zone at some moment, "2026-12-31 23:59:00"; without a zone that of this device. */

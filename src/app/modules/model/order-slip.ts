@@ -122,7 +122,7 @@ export function slipHead(ticket: Ticket, at: Date): SlipHead {
         order: ticket.orderno ?? '',
         table: ticket.qrcode?.number ?? null,
         comments: ticket.comments,
-        ...dayAndTime(at, ticket.data.timezone),
+        ...dayAndTime(at, ticket.timezone),
     };
 }
 

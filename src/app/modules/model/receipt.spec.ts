@@ -3,6 +3,7 @@ import { Dice } from '../sync/testing/dice';
 import { sumCents } from './price-parts';
 import type { Product } from './product';
 import { ticketInfo } from './receipt';
+import { compareClocks } from './shared-clock';
 import { openBar } from './testing/test-bar';
 import type { Ticket } from './ticket';
 import * as staff from './ticket-actions';
@@ -124,6 +125,20 @@ it.each([
     const ticket = bar.order(bar.sell(3.2));
     staff.pay(ticket, method, given);
     expect(ticketInfo(ticket).given).toBe(said);
+});
+
+it('a receipt has the day of the books, whatever somebody has set the clock of the device to', () => {
+    const bar = openBar();
+    bar.data.Apply(
+        { table: 'ADDRESS', objid: '2', timezone: 'Europe/Madrid' },
+        { table: 'PLACE', objid: '1', status: 'AC', address: '2' },
+        { table: 'TICKET', objid: '5', place: '1', status: 'AC', created: '2027-01-01 23:30:00' },
+    );
+    const now = Date.now();
+    compareClocks(now + 26 * 3600_000, now);
+    const { moment } = ticketInfo(bar.data.Get<Ticket>('TICKET', '5'));
+    compareClocks(now, now);
+    expect(moment).toEqual({ date: '2/1/2027', time: '00:30' });
 });
 
 it('an invoice names the ticket that it takes the place of, and its fiscal code only where there is one', () => {

@@ -16,8 +16,7 @@ interface Reference {
 export type TicketInfo = ReturnType<typeof ticketInfo>;
 
 export function ticketInfo(ticket: Ticket) {
-    const { place, invoice, change, ticketbai, price, given, payment, comments, orderno } = ticket;
-    const { timezone } = ticket.data;
+    const { place, invoice, change, ticketbai, price, given, payment, comments, orderno, timezone } = ticket;
     const { base, tax, total, rate } = ticket.SplitPrice;
     const issuer = place?.IssuerOn(change?.IssuedOn ?? ticket.paidon ?? ticket.created);
     return {

@@ -43,7 +43,7 @@ export class TicketBaiCalc {
     async id(): Promise<string | null> {
         const signed = await this._buildXML();
         if (!signed) return null;
-        const [day, month, year] = issueTime(this._change.created, this._data.timezone)[0].split('-');
+        const [day, month, year] = issueTime(this._change.created, this._change.ticket?.timezone)[0].split('-');
         const text = `${this._series}${day}${month}${year.slice(2)}-${signed.value.slice(0, 13)}-`;
         return text + ticketbaiCrc8(text);
     }

@@ -127,7 +127,7 @@ export class BaiDocument {
 
     private _header(): string {
         const { series, invoice, client, reason, base, taxes } = this._change;
-        const [day, time] = issueTime(this._change.created, this._change.data.timezone);
+        const [day, time] = issueTime(this._change.created, this._ticket.timezone);
         const rectified = this._rectified;
         const amounts = rectified && [
             money('BaseRectificada', (base ?? 0) - (rectified.base ?? 0)),
@@ -236,5 +236,5 @@ function lineOf(units: readonly TicketProduct[]): Line {
 /** The day on an issued invoice. The server may have heard of it only days later, but its identifier holds the day. */
 function dayOf(change: TicketChange): string {
     const [, day, month, year] = /^TBAI-[^-]+-(\d\d)(\d\d)(\d\d)-/.exec(change.ticketbai?.id ?? '') ?? [];
-    return day ? `${day}-${month}-20${year}` : issueTime(change.created, change.data.timezone)[0];
+    return day ? `${day}-${month}-20${year}` : issueTime(change.created, change.ticket?.timezone)[0];
 }

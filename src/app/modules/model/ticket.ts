@@ -10,6 +10,7 @@ import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base-object';
 import type { DataObject } from './data-object';
 import { GivenBack } from './given-back';
+import { knownZone } from './local-time';
 import { PriceParts, priceParts, shareOut, splitTax, toCents } from './price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
@@ -125,6 +126,11 @@ export class Ticket extends TicketRecords {
 
     get TicketControl(): TicketControl {
         return (this._control ??= new TicketControl(this));
+    }
+
+    /** The zone of the dates on its papers; none where only this device's own clock is left to go by. */
+    get timezone(): string | undefined {
+        return knownZone(this.place?.address?.timezone) ?? this.data.timezone;
     }
 
     // Items

@@ -105,7 +105,7 @@ export class TestSurroundings implements ModelSurroundings {
         const { reason, series, invoice, ticketbai } = change;
         if (reason === 'C') return;
         this.last = {
-            created: issueTime(change.created, change.data.timezone)[0],
+            created: issueTime(change.created, change.ticket?.timezone)[0],
             series: series!,
             invoice: invoice!,
             tbai: ticketbai?.sign ?? null,
