@@ -12,6 +12,8 @@ declare const PAGE: {
     readonly main: string;
     /** All that the application needs to start. */
     readonly code: readonly string[];
+    /** Half the size of the largest of these. */
+    readonly half: number;
     /** What its first screen needs then. */
     readonly next: readonly string[];
     /** What people open first from there. */
@@ -36,6 +38,12 @@ const GONE = 404;
 
 const files = new Map<string, Promise<void>>();
 let heard = 0;
+/**
+ * On a slow line all files share what it carries. The application's own code goes ahead of the first screen's, so that
+ * the phone reads it while the rest arrives; the line must not fall idle in between.
+ */
+let startNext: () => void;
+const half = new Promise<void>(resolve => (startNext = resolve));
 
 /** The status of the whole answer, or 0 when none came. A page in place of the file is no answer. */
 async function read(file: string, cache: RequestCache): Promise<number> {
@@ -49,8 +57,12 @@ async function read(file: string, cache: RequestCache): Promise<number> {
         const isFile = /javascript|css/.test(answer.headers.get('content-type') ?? '');
         if (!answer.ok || !isFile) return answer.ok ? 0 : answer.status;
         const body = answer.body!.getReader();
-        do heard = Date.now();
-        while (!(await body.read()).done);
+        let size = 0;
+        for (let part = await body.read(); !part.done; part = await body.read()) {
+            heard = Date.now();
+            size += part.value.length;
+            if (size > PAGE.half) startNext();
+        }
         return answer.status;
     } catch {
         return 0;
@@ -105,9 +117,10 @@ async function addStyles(): Promise<void> {
 
 async function start(): Promise<void> {
     const code = Promise.all([addStyles(), ...PAGE.code.map(prepare)]);
-    const next = Promise.all(FIRST_SCREEN.test(location.pathname) ? PAGE.next.map(prepare) : []);
+    const next = half.then(() => Promise.all(FIRST_SCREEN.test(location.pathname) ? PAGE.next.map(prepare) : []));
     void Promise.all([code, next]).then(() => PAGE.later.map(prepare));
     await code;
+    startNext();
     say(null);
     await import(PAGE.main);
 }

@@ -79,6 +79,7 @@ async function pageWith(next, later, tooOld, before = '') {
         styles,
         main: `./${main}`,
         code: [...own],
+        half: Math.max(...[...own].map(file => code.get(file).length)) / 2,
         next: next.filter(file => !own.has(file)),
         later: later.filter(file => !own.has(file) && !next.includes(file)),
         waiting,
