@@ -13,7 +13,8 @@ it.skipIf(!hasWebKit())('a guest with an iPhone orders and asks to pay, although
     const demo = await openDemo();
     onTestFinished(() => demo.close());
     const phone = await WebKit.launch();
-    const line = await poorLine(demo.url, 'cut', path => /\.(js|css|json)$/.test(path));
+    // What WebKit announces looks like an import, but is not remembered as one.
+    const line = await poorLine(demo.url, 'cut', path => /\.(js|css|json)$/.test(path), false);
     const owner = await followBar(demo.url);
     const [table] = freeTables(owner);
     await phone.open(line.url + linkOf(owner, table));

@@ -3,6 +3,7 @@
 // is fetched, as often as it takes, before anything imports it. Older browsers than the rest of the code was built for
 // read this one as well, and say that they are too old.
 import { startLanguage } from './app/modules/common/start-language';
+import { timeLimit } from './app/modules/common/time-limit';
 
 type Texts = Readonly<Record<string, string>>;
 
@@ -45,6 +46,28 @@ let heard = 0;
 let startNext: () => void;
 const half = new Promise<void>(resolve => (startNext = resolve));
 
+/** Whether this browser keeps no file, as Safari in private tabs: even the page, which has just come, comes again. */
+async function isForgetful(): Promise<boolean> {
+    if (!navigator.vendor.startsWith('Apple')) return false;
+    await new Promise(resolve => addEventListener('DOMContentLoaded', resolve));
+    const answer = await fetch(location.href, { cache: 'force-cache', signal: timeLimit(SILENCE_MS) });
+    await answer.text();
+    const [again] = performance.getEntriesByName(location.href, 'resource') as PerformanceResourceTiming[];
+    return again?.transferSize > 0;
+}
+const forgets = isForgetful().catch(() => false);
+
+/** Brings a file as its import does, which then takes it from the memory of the page. A failure would stay there as well. */
+function announce(file: string): Promise<number> {
+    const kind = file.endsWith('.css') ? { as: 'style' } : { as: 'script', crossOrigin: '' };
+    const link = Object.assign(document.createElement('link'), { rel: 'preload', href: file }, kind);
+    return new Promise(resolve => {
+        link.onload = () => resolve(200);
+        link.onerror = () => resolve(0);
+        document.head.append(link);
+    });
+}
+
 /** The status of the whole answer, or 0 when none came. A page in place of the file is no answer. */
 async function read(file: string, cache: RequestCache): Promise<number> {
     const line = new AbortController();
@@ -74,7 +97,9 @@ async function read(file: string, cache: RequestCache): Promise<number> {
 async function bring(file: string): Promise<void> {
     for (let tries = 1; ; tries++) {
         // What came in place of the file may have been kept in its place.
-        const status = await read(file, tries > 1 ? 'reload' : 'default');
+        const isFirst = tries === 1;
+        const status =
+            isFirst && (await forgets) ? await announce(file) : await read(file, isFirst ? 'default' : 'reload');
         if (status >= 200 && status < 300) return;
         if (status === GONE) dispatchEvent(new Event('zbo-outdated'));
         if (tries === PATIENT_TRIES) say(PAGE.waiting);

@@ -8,9 +8,10 @@ export type Fault = 'cut' | 'login page' | 'silence';
 
 /**
  * A line to a server that spoils the first request for each file or request that `spoils` names. It plays the browsers
- * that remember, too: a module whose import was spoilt once stays missing for as long as its page lives.
+ * that remember, too, unless told otherwise: a module whose import was spoilt once stays missing for as long as its page
+ * lives.
  */
-export async function poorLine(server: string, fault: Fault, spoils: (path: string) => boolean) {
+export async function poorLine(server: string, fault: Fault, spoils: (path: string) => boolean, remembers = true) {
     const port = Number(new URL(server).port);
     const spoilt = new Set<string>();
     const missing = new Set<string>();
@@ -40,7 +41,7 @@ export async function poorLine(server: string, fault: Fault, spoils: (path: stri
         if (missing.has(path) && isImport) return spoil(answer);
         if (spoilt.has(path) || !spoils(path)) return pass(asked, answer);
         spoilt.add(path);
-        if (isImport) missing.add(path);
+        if (isImport && remembers) missing.add(path);
         spoil(answer);
     });
     const sockets = new Set<Socket>();

@@ -11,11 +11,14 @@ const PACKAGES = { WebKitWebDriver: 'webkit2gtk-driver', Xvfb: 'xvfb' };
 /** The name under which the driver's protocol hands out elements. */
 const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
 
-/** What a person sees of this name, and where. */
+/** What a person sees of this name, and where it can be tapped: a dialog that still opens takes no taps. */
 const SHOWN = `
     const all = [...document.querySelectorAll('[data-id="' + arguments[0] + '"]')];
     const shown = all.find(element => element.checkVisibility({ visibilityProperty: true }));
-    return [shown, JSON.stringify(shown.getBoundingClientRect())];`;
+    shown.scrollIntoView({ block: 'nearest' });
+    const place = shown.getBoundingClientRect();
+    const top = document.elementFromPoint(place.x + place.width / 2, place.y + place.height / 2);
+    return [shown, shown.contains(top) ? JSON.stringify(place) : null];`;
 
 /** Whether this machine has the engine of iPhones. On Debian it is installed when this runs as root. */
 export function hasWebKit(): boolean {
@@ -66,7 +69,7 @@ export class WebKit {
             let before = '';
             const tap = async () => {
                 const [element, place] = await this.run(SHOWN, id);
-                if (place !== before) return void (before = place);
+                if (!place || place !== before) return void (before = place);
                 await this._ask('POST', `element/${element[ELEMENT]}/click`, {});
                 return true;
             };
