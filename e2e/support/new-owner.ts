@@ -17,7 +17,6 @@ export async function newOwner(
     const chooser = await new VenueChooser(page).shown();
     await page.goto((await mailTo(bar.dataDir, email)).link);
     await page.getByTestId('activate-login-button').click();
-    await (await new LoginScreen(page).shown()).login(email, password);
     await (await chooser.shown()).create();
     return new Settings(page).shown();
 }
