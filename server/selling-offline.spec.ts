@@ -16,11 +16,17 @@ import { follow } from './testing/venue';
 const SALES = 12;
 
 let server: TestServer;
+let certificate: string;
 const tills: Till[] = [];
 
 beforeAll(async () => {
     prepareNodeXml();
     server = await serve({ demoVenue: true });
+    const pem = await testCertificate();
+    certificate = pem.certificate;
+    const owner = await openTill(server, 'owner@zentabo.example');
+    await askForDocuments(owner, pem.key + certificate);
+    tills.push(owner, await openTill(server, 'waiter@zentabo.example'));
 });
 beforeEach(() => {
     if (!process.env['LOUD'])
@@ -63,11 +69,7 @@ async function sell(till: Till, units: number): Promise<Ticket> {
 const valueOf = (xml: string, name: string) => new RegExp(`<${name}>([^<]*)`).exec(xml)?.[1];
 
 it('two devices sell without a network; then every number is there once, in one chain, and every ticket paid', async () => {
-    const { certificate, key } = await testCertificate();
-    const owner = await openTill(server, 'owner@zentabo.example');
-    await askForDocuments(owner, key + certificate);
-    const waiter = await openTill(server, 'waiter@zentabo.example');
-    tills.push(owner, waiter);
+    const [owner, waiter] = tills;
     const tickets = [await sell(owner, 1), await sell(waiter, 2)];
 
     for (const { network } of tills) network.Cut();
@@ -89,7 +91,7 @@ it('two devices sell without a network; then every number is there once, in one 
         const changes = all('TICKETCHANGE').filter(row => row.series === series);
         expect(changes.map(({ reason }) => reason)).toEqual(sold.map(() => 'F'));
         const documents = changes.map(({ objid }) => all('TICKETBAI').find(({ tckchg }) => tckchg === objid)!);
-        expectChain(documents, certificate);
+        expectChain(documents);
     }
     const taken = (rows: readonly (UpdateRow | Ticket)[]) => rows.reduce((sum, { price }) => sum + Number(price), 0);
     const ids = new Set(tickets.map(({ objid }) => objid));
@@ -98,7 +100,7 @@ it('two devices sell without a network; then every number is there once, in one 
 });
 
 /** The documents name one another in a single row, from the first to the last. */
-function expectChain(documents: readonly UpdateRow[], certificate: string): void {
+function expectChain(documents: readonly UpdateRow[]): void {
     const texts = documents.map(({ xml }) =>
         new DataFolder(server.dataDir).read('tax', xml as string)!.toString('utf8'),
     );

@@ -47,7 +47,10 @@ beforeEach(() => {
     server.Put('PLACE', '1', { name: 'Bar' });
 });
 
-afterEach(() => device.Crash());
+afterEach(() => {
+    device.Crash();
+    vi.useRealTimers();
+});
 
 describe('a confirmed change', () => {
     it('outlives a crash without a network, and arrives once', async () => {
@@ -242,12 +245,18 @@ describe('a refused change', () => {
     });
 
     it('is kept through errors of the server, which are told once and asked less and less often', async () => {
+        vi.useFakeTimers();
         await start();
         await ready();
-        server.answers.set(SYNC, () => ({ errorcode: 7 }));
-        const before = server.CallsTo(SYNC).length;
+        const asked: number[] = [];
+        server.answers.set(SYNC, () => {
+            asked.push(Date.now());
+            return { errorcode: 7 };
+        });
         await model.Commit([model.Make('TICKET', {})]);
-        await until(() => expect(server.CallsTo(SYNC).length).toBeGreaterThan(before + 2));
+        await vi.advanceTimersByTimeAsync(40_000);
+        const pauses = asked.slice(1).map((time, at) => time - asked[at]);
+        expect(pauses).toEqual([1000, 2000, 4000, 8000, 10_000, 10_000]);
         expect(device.messages).toHaveLength(1);
         expect(sync.Changes).toHaveLength(1);
         server.answers.clear();
@@ -498,11 +507,7 @@ describe('the session', () => {
 
     it('brings the time of the server to a device whose clock is an hour behind', async () => {
         vi.useFakeTimers({ now: Date.now() - 3600_000, toFake: ['Date'] });
-        try {
-            await start();
-            await until(() => expect((sharedTime() - Date.now()) / 3600_000).toBeCloseTo(1, 1));
-        } finally {
-            vi.useRealTimers();
-        }
+        await start();
+        await until(() => expect((sharedTime() - Date.now()) / 3600_000).toBeCloseTo(1, 1));
     });
 });
