@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { AppConstants } from '../src/app/app-constants';
 import { PayAccount } from '../src/app/modules/model/pay-account';
 import type { Product } from '../src/app/modules/model/product';
 import type { Ticket } from '../src/app/modules/model/ticket';
@@ -6,6 +7,9 @@ import * as staff from '../src/app/modules/model/ticket-actions';
 import { openSharedBar, same, type SharedBar } from './testing/shared-bar';
 import { until, type Till } from './testing/tills';
 import { follow, insert, update } from './testing/venue';
+
+// With the half second that devices let pass between two requests, these tests would do little else than wait.
+Object.assign(AppConstants, { MainRefresh: 20 });
 
 let bar: SharedBar;
 
