@@ -57,13 +57,29 @@ async function isForgetful(): Promise<boolean> {
 }
 const forgets = isForgetful().catch(() => false);
 
+/** Ends what waits once nothing at all arrives any more. */
+function onSilence(end: () => void) {
+    const begun = Date.now();
+    return setInterval(() => {
+        if (Date.now() - Math.max(begun, heard) > SILENCE_MS) end();
+    }, 1_000);
+}
+
 /** Brings a file as its import does, which then takes it from the memory of the page. A failure would stay there as well. */
 function announce(file: string): Promise<number> {
     const kind = file.endsWith('.css') ? { as: 'style' } : { as: 'script', crossOrigin: '' };
     const link = Object.assign(document.createElement('link'), { rel: 'preload', href: file }, kind);
     return new Promise(resolve => {
-        link.onload = () => resolve(200);
-        link.onerror = () => resolve(0);
+        const end = (status: number) => {
+            clearInterval(watch);
+            resolve(status);
+        };
+        const watch = onSilence(() => end(0));
+        link.onload = () => {
+            heard = Date.now();
+            end(200);
+        };
+        link.onerror = () => end(0);
         document.head.append(link);
     });
 }
@@ -71,10 +87,7 @@ function announce(file: string): Promise<number> {
 /** The status of the whole answer, or 0 when none came. A page in place of the file is no answer. */
 async function read(file: string, cache: RequestCache): Promise<number> {
     const line = new AbortController();
-    const begun = Date.now();
-    const watch = setInterval(() => {
-        if (Date.now() - Math.max(begun, heard) > SILENCE_MS) line.abort();
-    }, 1_000);
+    const watch = onSilence(() => line.abort());
     try {
         const answer = await fetch(file, { cache, signal: line.signal });
         const isFile = /javascript|css/.test(answer.headers.get('content-type') ?? '');
