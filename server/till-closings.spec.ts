@@ -44,7 +44,7 @@ it('tells the owner of what comes into a till that was counted, until they have 
     const office = await follow(bar.server, 'owner@zentabo.example', { place: owner.place.objid! });
     const late = (params = {}) =>
         office.device.ask('place/latelst.php', { place: owner.place.objid!, ...params }) as unknown as Promise<{
-            closings: { sum: number; count: number; back: number }[];
+            closings: { sum: number; count: number; back: number; cash: number }[];
             last: number;
         }>;
     await nextSecond();
@@ -63,7 +63,12 @@ it('tells the owner of what comes into a till that was counted, until they have 
     await office.device.ask('place/late.php', { place: owner.place.objid!, last });
     expect((await late()).closings).toEqual([]);
 
-    const back = seen.price;
+    const back = seen.price!;
+    staff.changePayment(seen, 'PAYCARD');
+    await seen.DoCommit();
+    await until(() => expect(owner.device.Run.sync.Changes).toHaveLength(0));
+    expect((await late()).closings).toMatchObject([{ sum: 0, count: 0, back: 0, cash: -back }]);
+
     staff.takeBack(seen, ...seen.products);
     staff.refund(seen);
     await seen.DoCommit();

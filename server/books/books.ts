@@ -8,7 +8,7 @@ import type { Row, Store } from '../store/store';
 import type { TableName } from '@wire/tables';
 import { actionOf } from './actions';
 import { takenOff } from './taken-off';
-import { takenFor, totals } from './totals';
+import { cashFor, takenFor, totals } from './totals';
 
 export interface Changed {
     readonly table: TableName;
@@ -70,16 +70,19 @@ export class Books {
             // Without a row before, it was only counted or reported anew.
             const ticket = table === 'TICKET' && before !== undefined ? this._store.get(table, objid) : null;
             if (!ticket?.place) continue;
-            const note = (time: unknown, back: number) => {
+            const note = (time: unknown, { back = 0, cash = 0 } = {}) => {
                 const [closing] = this.periods.closingsOver(ticket.place as string, [time as string]);
                 // Whoever sold without a network may have closed the till there as well.
                 const isLate = closing && !changed.some(other => other.table === 'AUDIT' && other.objid === closing);
-                if (isLate) addLate(this._store, ticket.place as string, { ticket: objid, closing, back });
+                if (isLate) addLate(this._store, ticket.place as string, { ticket: objid, closing, back, cash });
             };
             const isSamePayment = ticket.paidon === before?.paidon;
-            if (ticket.paidon && !isSamePayment && Number(ticket.price)) note(ticket.paidon, 0);
-            const back = before?.paidon ? toCents(takenFor(before) - (isSamePayment ? takenFor(ticket) : 0)) : 0;
-            if (back > 0) note(before!.paidon, back);
+            if (ticket.paidon && !isSamePayment && Number(ticket.price)) note(ticket.paidon);
+            if (!before?.paidon) continue;
+            const back = toCents(takenFor(before) - (isSamePayment ? takenFor(ticket) : 0));
+            if (back > 0) note(before.paidon, { back });
+            const cash = isSamePayment && !back ? toCents(cashFor(ticket) - cashFor(before)) : 0;
+            if (cash) note(before.paidon, { cash });
         }
     }
 

@@ -11,6 +11,10 @@ export function takenFor({ status, payment, price }: Row): number {
     return isTaken ? Number(price) : 0;
 }
 
+/** The part of that which lies in the till. */
+export const cashFor = (ticket: Row): number =>
+    ticket.payment && methodOf(ticket.payment as string) === 'PAYCASH' ? takenFor(ticket) : 0;
+
 /** The figures of a till closing over the tickets of its period and their lines. */
 export function totals(
     tickets: readonly ClosedTicket[],

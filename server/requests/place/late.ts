@@ -2,15 +2,18 @@ import { sumCents } from '../../../src/app/modules/model/price-parts';
 import type { Handler, PlaceCall } from '../../answer';
 import { dropLate, latePayments } from '../../store/late-payments';
 
-/** What has come into tills that were closed, or was given back from them, for each closing; `last` is what `lateKnown` wants. */
+/** What has changed in tills that were closed, for each closing; `last` is what `lateKnown` wants. */
 export const lateList: Handler<PlaceCall> = ({ store, place }) => {
     const late = latePayments(store, place);
     const closings = [...new Set(late.map(({ closing }) => closing))].map(closing => {
         const entries = late.filter(entry => entry.closing === closing);
-        const paid = entries.filter(({ back }) => !back).map(({ ticket }) => store.get('TICKET', ticket));
+        const paid = entries
+            .filter(({ back, cash }) => !back && !cash)
+            .map(({ ticket }) => store.get('TICKET', ticket));
         const sum = sumCents(paid, ticket => Number(ticket?.price ?? 0));
         const back = sumCents(entries, entry => entry.back);
-        return { closed: store.get('AUDIT', closing)?.created ?? null, count: paid.length, sum, back };
+        const cash = sumCents(entries, entry => entry.cash);
+        return { closed: store.get('AUDIT', closing)?.created ?? null, count: paid.length, sum, back, cash };
     });
     return { closings, last: late.at(-1)?.id ?? 0 };
 };

@@ -17,7 +17,10 @@ it('tells the owner once of what came into a counted till, and asks again only w
         { table: 'PLACE', objid: '1', user: '1', status: 'AC', audits: ['1'] },
     );
     const [place, owner] = [data.Get<Place>('PLACE', '1'), data.Get<User>('USER', '1')];
-    const answers = [null, { closings: [{ closed: '2027-01-01 23:00:00', count: 2, sum: 23, back: 4.5 }], last: 7 }];
+    const answers = [
+        null,
+        { closings: [{ closed: '2027-01-01 23:00:00', count: 2, sum: 23, back: 4.5, cash: -7 }], last: 7 },
+    ];
     const Ask = vi.fn(async () => (answers.length ? answers.shift() : { closings: [], last: 0 }));
     const AskOrTell = vi.fn(async () => ({}));
     const Tell = vi.fn(async () => undefined);
@@ -35,11 +38,13 @@ it('tells the owner once of what came into a counted till, and asks again only w
     expect(Tell.mock.calls).toEqual([
         ['@late_payments_title', expect.stringContaining(' 2 23,00')],
         ['@late_refunds_title', expect.stringContaining(' 4,50')],
+        ['@late_methods_title', expect.stringContaining(' -7,00')],
     ]);
     expect(AskOrTell).toHaveBeenCalledExactlyOnceWith('place/late.php', { params: { place: '1', last: 7 } });
     expect(Ask).toHaveBeenCalledTimes(2);
 
-    data.Get<AuditInfo>('AUDITINFO', '1').Data = { cash: 43 } as never;
+    // Its sum stays.
+    data.Get<AuditInfo>('AUDITINFO', '1').Data = { cash: 13, card: 7 } as never;
     await tell(place, owner);
     await tell(place, null);
     expect(Ask).toHaveBeenCalledTimes(3);

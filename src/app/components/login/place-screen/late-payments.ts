@@ -15,23 +15,30 @@ interface LateTakings {
     readonly sum: number;
     /** What was given back since then. */
     readonly back: number;
+    /** How much more cash there is, or less, by payments that have got another method. */
+    readonly cash: number;
 }
 
-const takingsOf = ({ audits }: Place): number =>
-    sumCents(audits, ({ auditinfo }) => (auditinfo?.cash ?? 0) + (auditinfo?.card ?? 0) + (auditinfo?.paypal ?? 0));
+const takingsOf = ({ audits }: Place): string =>
+    (['cash', 'card', 'paypal'] as const)
+        .map(method => sumCents(audits, ({ auditinfo }) => auditinfo?.[method] ?? 0))
+        .join();
 
-/** For a screen's constructor: tells the owner of what came into a till, or was given back, when it had been counted. */
+/** For a screen's constructor: tells the owner of what has changed in a till when it had been counted. */
 export function latePayments(): (place: Place, user: User | null) => Promise<void> {
     const requests = inject(ServiceRequests);
     const alert = inject(alertService);
     const lang = inject(languageService);
     let isTelling = false;
-    let known: number | null = null;
+    let known: string | null = null;
 
     const paidLine = ({ closed, count, sum }: LateTakings) =>
         lang.tr('@late_payments_closing', [timeText(fromServerTime(closed)), count, moneyText(sum)]);
     const backLine = ({ closed, back }: LateTakings) =>
         lang.tr('@late_refunds_closing', [timeText(fromServerTime(closed)), moneyText(back)]);
+
+    const methodLine = ({ closed, cash }: LateTakings) =>
+        lang.tr('@late_methods_closing', [timeText(fromServerTime(closed)), moneyText(cash)]);
 
     async function tellOf(title: string, message: string, lines: readonly string[]): Promise<void> {
         if (!lines.length) return;
@@ -52,6 +59,8 @@ export function latePayments(): (place: Place, user: User | null) => Promise<voi
         await tellOf('@late_payments_title', '@late_payments_message', paid);
         const given = closings.filter(({ back }) => back).map(backLine);
         await tellOf('@late_refunds_title', '@late_refunds_message', given);
+        const changed = closings.filter(({ cash }) => cash).map(methodLine);
+        await tellOf('@late_methods_title', '@late_methods_message', changed);
         await requests.AskOrTell('place/late.php', { params: { ...params, last: answer['last'] as number } });
     }
 
