@@ -482,6 +482,27 @@ describe('the session', () => {
         },
     );
 
+    it('ends for a removed waiter only when what they sold without a network has been sent', async () => {
+        await start();
+        await ready();
+        let remove: (() => void) | undefined;
+        const refusal = new Promise<object>(resolve => (remove = () => resolve({ errorcode: 2 })));
+        server.answers.set(SYNC, ({ body }) => ((body as ChangeRecord[]).length ? undefined : refusal));
+        const asked = server.CallsTo(SYNC).length;
+        server.Put('PLACE', '1', { name: 'Taverna' });
+        await until(() => expect(server.CallsTo(SYNC).length).toBeGreaterThan(asked));
+
+        // Nothing gets out, but the request that was waiting for news is still answered.
+        network.faults = { ...STEADY, lostRequest: 1 };
+        const sale = model.Make('TICKET', { price: '3.00' });
+        await model.Commit([sale]);
+        remove!();
+        await new Promise(resolve => setTimeout(resolve, 100));
+        network.faults = STEADY;
+        await until(() => expect(expired).toBe(1));
+        expect(server.inserts.get(sale._uuid)).toBe(1);
+    });
+
     it('writes every value of a request so that it arrives as it is', async () => {
         await start();
         await sync.DoRequest('login/recover.php', { username: 'a+b&session=x#%@bar.es', none: null });

@@ -327,7 +327,7 @@ export class RefreshLoop {
             const answer = await (body.length ? sent : this._unlessPaused(sent, PATIENCE_MS));
             if (answer.errorcode !== ErrorCode.Success) {
                 Changeset._append_waitchanges();
-                this._refused(answer.errorcode);
+                this._refused(answer.errorcode, body.length > 0);
                 return false;
             }
             if (!first) compareClocks(answer.reference * 1000, asked);
@@ -402,9 +402,10 @@ export class RefreshLoop {
         Pending.LoadAnswered();
     }
 
-    private _refused(errorcode: number): void {
+    private _refused(errorcode: number, hadChanges: boolean): void {
         if (errorcode === ErrorCode.NotAuthorized || errorcode === ErrorCode.NotFound) {
-            void this._OnSessionExpired();
+            // From a removed waiter the server still takes what they sold before: that goes first.
+            if (hadChanges || !this._sync.Changeset.Length) void this._OnSessionExpired();
             return;
         }
         console.error(`[SERVICE] Error [${errorcode}] in '${SYNCHRONIZE}'`);
