@@ -4,7 +4,7 @@ import type { Business } from './business';
 import { DataObject, isLive } from './data-object';
 import { describe } from './describe';
 import type { Place } from './place';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
 
 export interface PayAccountData {
     place: Place | null;
@@ -36,6 +36,13 @@ export class PayAccount extends PayAccountData {
 
     override get Children(): readonly BaseObject[] {
         return this.client ? [...this.invoices, this.client] : this.invoices;
+    }
+
+    /** One that owes something is valid again, also where it was deleted and has left the list. */
+    override OnUpdate(row: Row): boolean {
+        const changed = super.OnUpdate(row);
+        if (changed && this.IsValid) this.place?.AddPayAccount(this);
+        return changed;
     }
 
     get business(): string | null {

@@ -124,6 +124,15 @@ it('an account keeps its invoices and client with it, and numbers its invoices o
     expect(data.committed.map(({ entrynfo }) => entrynfo.invoice)).toEqual(['A00000001', 'A00000002']);
 });
 
+it('an account that was deleted here is listed again when the server keeps it, since it owes something', () => {
+    const row = { table: 'PAYACCOUNT', objid: '3', place: '1' } as const;
+    data.Apply({ ...row, status: 'AC' });
+    const account = data.Get<PayAccount>('PAYACCOUNT', '3');
+    place.DelPayAccount(account);
+    data.Apply({ ...row, status: 'AC', updated: '2027-01-01 12:00:05' });
+    expect(place.payaccounts).toHaveLength(1);
+});
+
 it('an online payment names its venue and ticket', () => {
     data.Apply({
         table: 'PAYMENT',
