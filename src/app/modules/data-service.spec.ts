@@ -327,6 +327,15 @@ describe('an order that was not sent', () => {
         expect(inCarts()).toEqual([]);
     });
 
+    it('is there once for who has left the venue and comes back', async () => {
+        await order();
+        const before = stored();
+        await data.SetPlace(null);
+        await data.SetPlace(get<Place>('PLACE', '1'));
+        await until(() => expect(stored()).not.toBe(before));
+        expect(inCarts()).toEqual(['Caña']);
+    });
+
     it('is not there a second time once it has been sent', async () => {
         const cart = await order();
         const before = stored();

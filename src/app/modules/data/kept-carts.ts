@@ -81,8 +81,9 @@ export class KeptCarts {
     }
 
     private _refill(place: Place, carts: readonly StoredCart[]): void {
-        // The page may have ended just after an order was sent.
-        const missing = carts.filter(({ uuid }) => !this._isKnown(uuid)).flatMap(cart => refillCart(place, cart));
+        // The page may have ended just after an order was sent, or somebody has only left the venue and come back.
+        const isHere = (uuid: string) => this._isKnown(uuid) || place.cart.some(({ _uuid }) => _uuid === uuid);
+        const missing = carts.filter(({ uuid }) => !isHere(uuid)).flatMap(cart => refillCart(place, cart));
         if (!missing.length) return;
         this._toast.ShowAlert('danger', this._lang.tr('@cart_products_gone', [[...new Set(missing)].join(', ')]));
     }

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Subject, Subscription } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { alertService } from '../../../modules/common/alert-service';
+import { backService } from '../../../modules/common/back-service';
 import { httpService } from '../../../modules/common/http-service';
 import { platformService } from '../../../modules/common/platform-service';
 import { toastService } from '../../../modules/common/toast-service';
@@ -325,6 +326,15 @@ it('opens the drawer at the main printer', async () => {
     data.Apply({ table: 'RASPPI', objid: '3', id: '__old__', place: '10', updated: '2027-01-01 12:00:01' });
     shell.OnMenu('opendrawer');
     expect(printing.OpenDrawer.mock.calls[1][2].device).toBe('__old_BAR');
+});
+
+it('Back asks before it leaves an order that was in the cart already, as for who comes back to the venue', async () => {
+    const place = data.place!;
+    const cart = place.CreateTicket(null);
+    cart.CartAdd(cart.ToCart(new Product(null, data), []));
+    const below = vi.spyOn(backService.prototype, 'OpenBelow');
+    await loaded();
+    expect(below).toHaveBeenCalledOnce();
 });
 
 it('a venue that somebody deletes is left once what was sold there is sent', async () => {

@@ -111,7 +111,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
         if (place) {
             const leaveDeleted = deletedVenue();
             this.Follow(place.OnRefresh.pipe(startWith(null)), () => void leaveDeleted(place));
-            this.Follow(place.OnCartChange, () => this._unsent.Check(place));
+            this.Follow(place.OnCartChange.pipe(startWith(null)), () => this._unsent.Check(place));
             this.Follow(place.OnPaidTwice, news => this._tellPaidTwice(news));
             this.Follow(place.OnBackTwice, news => this._tellBackTwice(news));
             // Another sum of an old closing follows from a ticket, and is not told as news of the till.
