@@ -6,7 +6,7 @@ import { openBar } from '../../modules/model/testing/test-bar';
 import { viewService } from '../../modules/view-service';
 import { grantedReload } from './granted-reload';
 
-it('asks before orders that were not sent are lost with the page', async () => {
+it('asks before the page loads anew while an order was not sent', async () => {
     const bar = openBar();
     const Ask = vi.fn(async () => false);
     TestBed.configureTestingModule({

@@ -5,7 +5,7 @@ import type { Place } from '../../modules/model/place';
 import { isEdited } from '../../modules/model/ticket-copy';
 import { viewService } from '../../modules/view-service';
 
-/** For a screen's constructor: whether the page may load anew. An order that was not sent is on this page alone. */
+/** For a screen's constructor: whether the page may load anew, which puts off what was not sent. */
 export function grantedReload(): (place: Place | null) => Promise<boolean> {
     const alert = inject(alertService);
     const lang = inject(languageService);
@@ -13,6 +13,6 @@ export function grantedReload(): (place: Place | null) => Promise<boolean> {
     return async place => {
         if (!(await view.GrantViewChange())) return false;
         if (!place?.cart.some(isEdited)) return true;
-        return alert.Ask(lang.tr('@changes_lost_confirm_tittle'), lang.tr('@place_orders_unsent'));
+        return alert.Ask(lang.tr('@changes_lost_confirm_tittle'), lang.tr('@leave_unsent_message'));
     };
 }
