@@ -156,11 +156,12 @@ async function addStyles(): Promise<void> {
 async function start(): Promise<void> {
     const code = Promise.all([addStyles(), ...PAGE.code.map(prepare)]);
     const next = half.then(() => Promise.all(FIRST_SCREEN.test(location.pathname) ? PAGE.next.map(prepare) : []));
-    void Promise.all([code, next]).then(() => PAGE.later.map(prepare));
     await code;
     startNext();
     say(null);
     await import(PAGE.main);
+    // Sooner it would hold the first screen up.
+    void next.then(() => PAGE.later.map(prepare));
 }
 
 /** The newest of what the build's range of browsers has in common. */
