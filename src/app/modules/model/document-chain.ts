@@ -30,7 +30,7 @@ export class DocumentChain {
     /** A device that has read the certificate once goes on signing while the network is down. */
     private _certificate: { readonly url: string; readonly pem: string } | null = null;
     private _reading: Promise<void> | null = null;
-    /** When the user was told of what. */
+    /** When the user was told of what is wrong at this venue. */
     private readonly _told = new Map<string, number>();
 
     constructor(private readonly _data: ModelSurroundings) {}
@@ -60,6 +60,7 @@ export class DocumentChain {
     async Leave(): Promise<void> {
         this._searched = null;
         this._missing.clear();
+        this._told.clear();
         // Its turn reports what goes wrong.
         await this._making?.catch(() => false);
     }

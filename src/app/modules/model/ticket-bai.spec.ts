@@ -291,6 +291,14 @@ it('the owner hears a month before that the certificate ends, once a day', async
     expect(data.warnings).toEqual([`@ticketbai_certificate_ends ${dayAndTime(end).date}`]);
 });
 
+it('at each venue people hear that its certificate is missing', async () => {
+    data.files.delete(PEM);
+    for (let sale = 0; sale < 2; sale++) await order(1).DoCommit();
+    await data.documents.Leave();
+    await order(1).DoCommit();
+    expect(data.warnings).toEqual(['@ticketbai_certificate_missing', '@ticketbai_certificate_missing']);
+});
+
 it('whoever leaves a venue waits for one document, not for all that are late', async () => {
     data.files.delete(PEM);
     const late = [order(1), order(1), order(1)];
