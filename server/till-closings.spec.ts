@@ -76,7 +76,7 @@ it('tells the owner of what comes into a till that was counted, until they have 
     expect((await late()).closings).toMatchObject([{ sum: 0, count: 0, back }]);
 });
 
-it('names what is taken off an order without a network, and counts what disappeared, not what was changed', async () => {
+it('names what is taken off an order without a network and each number that it had, and counts what disappeared, not what was changed', async () => {
     const [owner, waiter] = bar.tills;
     const [cheap, , dear] = bar.products.map(
         ({ objid }) => waiter.place.products.find(product => product.objid === objid) as Product,
@@ -128,6 +128,10 @@ it('names what is taken off an order without a network, and counts what disappea
         ['2.00', '1 For 9 9,00€'],
         ['0.00', ''],
     ]);
+    const numbers = (reglog as string[][]).map(row => row[header.indexOf('series')] + row[header.indexOf('invceno')]);
+    const given = ticket.changes.map(({ series, invoice }) => `${series}${invoice}`);
+    expect(new Set(given).size).toBeGreaterThan(1);
+    expect(numbers).toEqual(expect.arrayContaining(given));
 
     await nextSecond();
     const closing = await close(owner);

@@ -43,9 +43,8 @@ export class Books {
     /** Logs what had happened to tickets before this server knew them. */
     logPast(tickets: readonly Row[]): void {
         const events = tickets.flatMap(ticket => {
-            const open = { ...ticket, status: 'AC', payment: null, paidby: null, paidon: null, account: null };
             const end = { ticket, date: ticket.updated };
-            return ticket.status === 'AC' ? [end] : [{ ticket: open as Row, date: ticket.created }, end];
+            return ticket.status === 'AC' ? [end] : [{ ticket: unpaid(ticket), date: ticket.created }, end];
         });
         events.sort((a, b) => a.date.localeCompare(b.date));
         for (const { ticket, date } of events) this.log(ticket, ticket.session as string | null, date);
@@ -54,6 +53,8 @@ export class Books {
     private _keep(changed: readonly Changed[], session: string | null): void {
         const tickets = changed.map(({ table, objid }) => this._store.ticketOf(table, objid));
         const removed = takenOff(changed, this._store);
+        for (const { table, objid, before } of changed)
+            if (table === 'TICKETCHANGE' && before === null) this._logEarlier(objid, session);
         for (const id of new Set(tickets)) if (id) this._keepTicket(id, session, removed.get(id));
         // All parts of an order lie in the same periods.
         const parts = new Map(
@@ -121,6 +122,16 @@ export class Books {
         if (action) this.activity.add(venue, { ...stateOf(ticket), action, date, session, event: 'e0', removed });
     }
 
+    /** Without a network a ticket gets one number after the other, and nobody may miss those that it has no more. */
+    private _logEarlier(id: string, session: string | null): void {
+        const { ticket: of, reason, series, invoice, total } = this._store.get('TICKETCHANGE', id)!;
+        const ticket = this._store.get('TICKET', of as string);
+        if (!ticket?.place || ticket.status === 'PA' || !invoice || reason === 'C' || ticket.invceno === invoice)
+            return;
+        const earlier: Row = { ...unpaid(ticket), series, invceno: invoice, price: total, refund: null };
+        if (!this.activity.last(ticket.place as string, stateOf(earlier))) this.log(earlier, session);
+    }
+
     private _keepTicket(id: string, session: string | null, removed?: string): void {
         const ticket = this._store.get('TICKET', id);
         if (!ticket?.place || ticket.status === 'PA') return;
@@ -137,6 +148,9 @@ export class Books {
         if (client !== ticket.client) this._store.update('TICKET', ticket.objid, { client });
     }
 }
+
+const unpaid = (ticket: Row): Row =>
+    ({ ...ticket, status: 'AC', payment: null, paidby: null, paidon: null, account: null }) as Row;
 
 const STATE = [
     'orderno',
