@@ -44,11 +44,7 @@ export class DrawingBrowser {
     async close(): Promise<void> {
         const running = await this._running?.catch(() => null);
         this._running = null;
-        if (!running) return;
-        const ended = new Promise(done => running.process.once('exit', done));
-        if (running.process.exitCode === null && running.process.kill('SIGKILL')) await ended;
-        // Its helpers write for a moment longer. The synchronous way doesn't look again for what they have written.
-        await rm(running.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+        if (running) await end(running);
     }
 
     private async _draw(html: string, paper: { readonly width: number; readonly height: number }): Promise<Buffer> {
@@ -93,6 +89,26 @@ async function start(): Promise<Running> {
     const folder = mkdtempSync(join(tmpdir(), 'zentabo-print-'));
     const parameters = [...SEALED_OFF, `--user-data-dir=${join(folder, 'profile')}`, '--remote-debugging-pipe'];
     const child = spawn(browser, parameters, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+    // One that never answers would hold up all pages.
+    const letGo = guard(child, LONGEST_MS);
+    try {
+        return await open(child, folder);
+    } catch (error) {
+        await end({ process: child, folder });
+        throw error;
+    } finally {
+        letGo();
+    }
+}
+
+async function end({ process, folder }: Pick<Running, 'process' | 'folder'>): Promise<void> {
+    const ended = new Promise(done => process.once('exit', done));
+    if (process.exitCode === null && process.kill('SIGKILL')) await ended;
+    // Its helpers write for a moment longer. The synchronous way doesn't look again for what they have written.
+    await rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+}
+
+async function open(child: ChildProcess, folder: string): Promise<Running> {
     const [input, output] = [child.stdio[3] as Writable, child.stdio[4] as Readable];
     const waiting = new Map<number, { resolve(answer: Answer): void; reject(error: Error): void }>();
     const events = new Map<string, () => void>();

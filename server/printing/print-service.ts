@@ -7,12 +7,12 @@ import { trayOf } from './spool';
 export const serviceOf = (store: Store, place: string): Row | undefined => store.find('RASPPI', { place })[0];
 
 /** A broken printer has been replaced: what waits for it comes out of the new one. */
-export function followPrinters(echoes: Applied['echoes'], { store, site }: Services): void {
+export function followPrinters(echoes: Applied['echoes'], { store, site, afterwards }: Services): void {
     for (const { change, objid, before } of echoes) {
         if (change.table !== 'PRINTER' || !before?.device) continue;
         const device = store.get('PRINTER', objid)!.device as string | null;
         if (!device || device === before.device) continue;
         const [from, to] = [before.device, device].map(name => trayOf(`${store.venueOf('PRINTER', objid)}-${name}`));
-        void site.printers?.move(from, to, device);
+        afterwards.run(async () => void (await site.printers?.move(from, to, device)));
     }
 }

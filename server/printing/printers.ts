@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, unlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, unlinkSync } from 'node:fs';
 import type { DataFolder } from '../folder';
 import { DrawingBrowser } from './drawing-browser';
 import { PrintRefusal, PrintServer } from './ipp';
@@ -110,7 +110,10 @@ export class Printers {
     }
 
     private _jobs(tray: string): string[] {
-        return readdirSync(this._folder.path('spool', tray))
+        const path = this._folder.path('spool', tray);
+        // Nothing was ever printed there.
+        if (!existsSync(path)) return [];
+        return readdirSync(path)
             .filter(name => name.endsWith('.job'))
             .sort();
     }

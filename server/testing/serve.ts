@@ -13,7 +13,7 @@ export interface Answer {
     [field: string]: any; // eslint-disable-line @typescript-eslint/no-explicit-any
 }
 
-/** A real server on a free port with a folder of its own. `await using` or `close` ends it. */
+/** A real server on a free port with a folder of its own. */
 export async function serve(settings: Partial<Settings> = {}) {
     const dataDir = settings.dataDir ?? (await mkdtemp(join(tmpdir(), 'zentabo-')));
     const base = { port: 0, host: '127.0.0.1', dataDir, appDir: null, publicUrl: null, demoPassword: PASSWORD };
