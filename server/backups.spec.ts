@@ -1,10 +1,10 @@
 import { ErrorCode } from '@wire/errors';
 import type { UpdateRow } from '@wire/records';
 import SQLite from 'better-sqlite3';
-import { copyFileSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { passwordCode } from './accounts/passwords';
 import { Backups } from './backups';
 import { Store } from './store/store';
@@ -32,6 +32,22 @@ it('copies the database once each night, and keeps the last copies', async () =>
     }
     store.close();
     expect(copies()).toEqual(['zentabo-2027-01-02.sqlite', 'zentabo-2027-01-03.sqlite']);
+});
+
+it('makes no copy that would fill the disk, and looks again an hour later', async () => {
+    const errors = vi.spyOn(console, 'error').mockReturnValue();
+    const db = { name: join(dataDir, 'large.sqlite'), backup: vi.fn(() => Promise.resolve()) };
+    writeFileSync(db.name, '');
+    // Larger than any disk, and takes no room.
+    truncateSync(db.name, 2 ** 43);
+    const backups = new Backups(dataDir, { db, mark() {} } as unknown as Store, 2);
+    for (const minute of [0, 1, 59, 60]) {
+        backups.look(new Date(2027, 0, 1, 5, minute));
+        await backups.close();
+    }
+    expect(errors).toHaveBeenCalledTimes(2);
+    expect(db.backup).not.toHaveBeenCalled();
+    errors.mockRestore();
 });
 
 it('restores a copy that was put into the data folder, and keeps the former database', async () => {

@@ -1,8 +1,10 @@
-import { chmodSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statfsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Store } from './store/store';
 
 const MINUTE = 60_000;
+/** After a copy that failed. */
+const AGAIN_MS = 60 * MINUTE;
 /** When the last guests have left. */
 const HOUR = 4;
 const NAME = /^zentabo-\d{4}-\d\d-\d\d\.sqlite$/;
@@ -16,6 +18,7 @@ export class Backups {
     private readonly _folder: string;
     private readonly _timer: NodeJS.Timeout;
     private _running: Promise<void> | null = null;
+    private _next = 0;
 
     constructor(
         dataDir: string,
@@ -29,9 +32,13 @@ export class Backups {
     /** Makes today's copy unless there is one. A machine that was off at night does so once it is on. */
     look(now: Date): void {
         const name = `zentabo-${dayOf(now)}.sqlite`;
-        if (this._running || now.getHours() < HOUR || existsSync(join(this._folder, name))) return;
+        if (this._running || now.getHours() < HOUR || now.getTime() < this._next) return;
+        if (existsSync(join(this._folder, name))) return;
         this._running = this._copy(name)
-            .catch(error => console.error('[BACKUP] the database could not be copied', error))
+            .catch(error => {
+                this._next = now.getTime() + AGAIN_MS;
+                console.error('[BACKUP] the database could not be copied', error);
+            })
             .finally(() => (this._running = null));
     }
 
@@ -44,6 +51,9 @@ export class Backups {
         mkdirSync(this._folder, { recursive: true, mode: 0o700 });
         const part = join(this._folder, 'unfinished');
         rmSync(part, { force: true });
+        // With a full disk nobody could order any more.
+        const { bavail, bsize } = statfsSync(this._folder);
+        if (bavail * bsize < 2 * statSync(this._store.db.name).size) throw new Error('the disk has too little room');
         await this._store.db.backup(part);
         // The copy keeps the mark of before, by which it is known when it comes back.
         this._store.mark();
