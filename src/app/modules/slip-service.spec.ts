@@ -330,6 +330,20 @@ it('prints what is ordered on a screen that was left open overnight, as an order
     vi.useRealTimers();
 });
 
+it('prints what guests order who have sat there since the afternoon, and not that their order was cleared away', async () => {
+    const ticket = await placed(sell('Merluza', 'KIT'));
+    await quiet();
+    vi.setSystemTime(Date.now() + 9 * 3_600_000);
+    ticket.CartAdd(ticket.ToCart(sell('Croquetas', 'KIT'), []));
+    await bar.send(ticket);
+    await quiet();
+    staff.reject(ticket);
+    await bar.send(ticket);
+    await quiet();
+    expect([told('cocina', 'Croquetas'), paper['cocina'].length]).toEqual([1, 2]);
+    vi.useRealTimers();
+});
+
 it('says which orders have waited too long for a printer', async () => {
     failures = 1;
     await placed(sell('Merluza', 'KIT'));

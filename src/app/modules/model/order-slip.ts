@@ -26,7 +26,8 @@ export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | 
     const { place, products, status } = ticket;
     const isKnown = ticket.printed || ticket.istold;
     const isGone = status === 'CC' || status === 'DE';
-    if (!place || !ticket.IsRecent || (!isGone && !ticket.IsValid)) return null;
+    // Guests sit for longer than a ticket is recent, and order all the time. What is cleared away later concerns no cook.
+    if (!place || !(isGone ? ticket.IsRecent : ticket.IsValid)) return null;
     const isWaiting = awaitsPayment(ticket);
     if (isWaiting && !isGone) return null;
     const edits = ticket.TakeEdits();

@@ -365,6 +365,11 @@ export class Ticket extends TicketRecords {
         return (this.created?.getTime() ?? 0) > since || (this.paidon?.getTime() ?? 0) > since;
     }
 
+    /** What is still to be paid stays with its table, however long its guests sit there. */
+    get IsCurrent(): boolean {
+        return this.IsRecent || this.ToPayment;
+    }
+
     get IsValid(): boolean {
         if (!this.IsLoaded && !this.ToCommit) return false;
         if (this.status === 'CC') return this.ToRefund !== null;

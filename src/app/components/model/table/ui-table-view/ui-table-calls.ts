@@ -56,7 +56,7 @@ export class UiTableCalls extends languageSupport {
         this.brief = briefOf(this.requests);
         this.pending = tickets.filter(ticket => {
             const isOpen = !ticket.IsPaid || (!IsDirect && !ticket.IsReady);
-            return ticket.qrcode === table && ticket.IsValid && ticket.IsRecent && isOpen;
+            return ticket.qrcode === table && ticket.IsValid && ticket.IsCurrent && isOpen;
         });
     }
 

@@ -103,6 +103,17 @@ it.each([
     expect(asked).toEqual([{ main: 'view', scnd: null, args: { ticket: cart.CopyOf ?? cart } }]);
 });
 
+it('a table owes at night what its guests ordered in the afternoon, until that is paid', async () => {
+    const order = placeOrder(bar.order(beer));
+    await bar.send(order);
+    Object.assign(order.Record, { created: new Date(Date.now() - 9 * 3_600_000) });
+    const { part, settle } = await open(bar.order());
+    expect([part('ticketedit-tableticket-thumb') !== null, part('ticketedit-notickets-warning')]).toEqual([true, null]);
+    Object.assign(order, { payment: 'PAYCASH', status: 'PD' });
+    await settle();
+    expect(part('ticketedit-notickets-warning')).not.toBeNull();
+});
+
 it('closing drops a new order only when the person agrees', async () => {
     const order = bar.order(beer);
     const { tap } = await open(order);

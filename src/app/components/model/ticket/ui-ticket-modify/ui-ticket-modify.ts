@@ -72,7 +72,7 @@ export class UiTicketModify extends languageSupport {
         const tickets = this.ticket.qrcode?.tickets ?? [];
         const open = tickets.filter(ticket => {
             const isDone = (ticket.IsPaid && ticket.IsReady) || (ticket.IsToPay && ticket.account !== null);
-            return ticket.IsValid && ticket.IsRecent && !isDone;
+            return ticket.IsValid && ticket.IsCurrent && !isDone;
         });
         return open.sort((one, other) => (other.created?.getTime() ?? 0) - (one.created?.getTime() ?? 0));
     }
