@@ -30,7 +30,7 @@ export class DocumentChain {
     /** A device that has read the certificate once goes on signing while the network is down. */
     private _certificate: { readonly url: string; readonly pem: string } | null = null;
     private _reading: Promise<void> | null = null;
-    /** When the user was told of what is wrong at this venue. */
+    /** When the user was told of what, and at which venue. */
     private readonly _told = new Map<string, number>();
 
     constructor(private readonly _data: ModelSurroundings) {}
@@ -60,7 +60,6 @@ export class DocumentChain {
     async Leave(): Promise<void> {
         this._searched = null;
         this._missing.clear();
-        this._told.clear();
         // Its turn reports what goes wrong.
         await this._making?.catch(() => false);
     }
@@ -156,8 +155,9 @@ export class DocumentChain {
     /** Once a day: a message at each sale would only be in the way. */
     private _tell(text: string, values?: readonly string[]): void {
         const now = Date.now();
-        if (now - (this._told.get(text) ?? 0) < DAY) return;
-        this._told.set(text, now);
+        const key = `${this._data.place?.objid} ${text}`;
+        if (now - (this._told.get(key) ?? 0) < DAY) return;
+        this._told.set(key, now);
         this._data.Warn(text, values);
     }
 

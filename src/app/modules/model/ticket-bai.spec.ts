@@ -294,7 +294,7 @@ it('the owner hears a month before that the certificate ends, once a day', async
 it('at each venue people hear that its certificate is missing', async () => {
     data.files.delete(PEM);
     for (let sale = 0; sale < 2; sale++) await order(1).DoCommit();
-    await data.documents.Leave();
+    data.place = data.NewObject('PLACE', '2') as Place;
     await order(1).DoCommit();
     expect(data.warnings).toEqual(['@ticketbai_certificate_missing', '@ticketbai_certificate_missing']);
 });
