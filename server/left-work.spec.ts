@@ -102,4 +102,19 @@ it('what a waiter sold before they were removed counts; the owner decides about 
     const [ticket] = sale(4, 1, now() + 5);
     await waiter.sync({ ...ticket, entrynfo: { ...ticket.entrynfo, comments: 'x'.repeat(6_000_000) } });
     expect(await waiting()).toEqual([]);
+
+    // After a week nobody can say that something was sold before.
+    const sold = sale(5, 3.3, now() - 3600);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 8 * 86400_000 });
+    try {
+        await waiter.device.login('waiter@zentabo.example');
+        await owner.device.login('owner@zentabo.example');
+        await waiter.sync(...sold);
+        expect(waiter.last).toMatchObject({ errorcode: 0, undecided: true });
+        const [late] = await waiting();
+        await owner.device.ask('place/refused.php', { place, id: late.id, accept: 1 });
+        expect(await inBooks(5)).toEqual([['PD', '3.30', 1]]);
+    } finally {
+        vi.useRealTimers();
+    }
 });

@@ -27,7 +27,7 @@ export class Caller {
     /** The same person as somebody whose work of that moment arrives only now: who has left a staff since then belonged to it. */
     at(moment: number): Caller {
         const then = Object.create(Object.getPrototypeOf(this) as object) as Caller;
-        return Object.assign(then, this, { _moment: moment });
+        return Object.assign(then, this, { _moment: Math.min(moment, this._moment) });
     }
 
     /** Whether this is somebody without a venue of their own or a place in a staff. */

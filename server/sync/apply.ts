@@ -21,7 +21,7 @@ import { BadValue, NoRight } from '../store/values';
 import { Overtaken } from './overtaken';
 import { keepOwing } from './owing-accounts';
 import { followProducts } from './product-heirs';
-import { permittedRecord, readChange, rowOf, unchanged, valuesOf, type Change } from './records';
+import { readChange, recordOf, rowOf, unchanged, valuesOf, type Change } from './records';
 import { rulesOf } from './rules';
 
 /** What became of a change: the row goes back to its sender, who waits for it. */
@@ -132,7 +132,7 @@ export function applyChanges(
         const order = refused.find(({ table }) => table === 'TICKET');
         for (const venue of order ? former : []) {
             const id = (order!.uuid ?? order!.objid)!;
-            const records = JSON.stringify(refused.map(permittedRecord));
+            const records = JSON.stringify(refused.map(recordOf));
             if (!mayAskOwner(caller, records.length)) continue;
             applied.undecided = true;
             addRefused(services.store, venue, { id, session: Number(caller.session), records });

@@ -2,8 +2,15 @@ import type { Requirement } from '@wire/records';
 import { TABLES, isTableName, type FieldInfo, type TableName } from '@wire/tables';
 import { readUpload, storedName, type Upload } from '../files';
 import type { Fields } from '../rights/writing';
+import { seconds } from '../store/logins';
 import type { Row, Store } from '../store/store';
 import { BadValue, toText } from '../store/values';
+
+/**
+ * How long the word of a device counts for when a change was made, in seconds. Whoever has left a staff could name any time;
+ * about what comes later the owner decides.
+ */
+const LONGEST_WAY = 7 * 86400;
 
 /** A change record whose form has been checked; its values have not. */
 export interface Change {
@@ -44,13 +51,13 @@ export function readChange(value: unknown): Change | null {
     const [changed, again, seen] = [value.changed, value.again, value.seen].map(list =>
         Array.isArray(list) ? (list as unknown[]) : null,
     );
-    const made = typeof value.made === 'number' ? value.made : Infinity;
+    const made = typeof value.made === 'number' ? Math.max(value.made, seconds() - LONGEST_WAY) : Infinity;
     return { table, objid, uuid, entry, requires, changed, touched: changed ?? again ?? [], seen, made };
 }
 
-/** The record that `readChange` makes this change of, as somebody's who had the right to it. */
-export function permittedRecord({ entry, requires, changed, touched, seen }: Change): unknown {
-    return { entrynfo: entry, requires, changed, again: touched, seen, made: 0 };
+/** The record that `readChange` makes this change of. */
+export function recordOf({ entry, requires, changed, touched, seen }: Change): unknown {
+    return { entrynfo: entry, requires, changed, again: touched, seen };
 }
 
 /** The row that a change is about, as it stands. */

@@ -27,7 +27,8 @@ export const decideRefused: Handler<PlaceCall> = async call => {
     const { store, place, query, sessions } = call;
     const found = refusedOrders(store, place).find(({ id }) => id === query.id);
     if (!found) throw new Refusal(ErrorCode.NotFound);
-    const author = sessions.authorOf(found.session);
+    // With the rights that they had as long as they belonged to the staff.
+    const author = sessions.authorOf(found.session)?.at(0);
     if (query.accept === '1' && author) await takeChanges(JSON.parse(found.records) as unknown[], author, call, 0);
     dropRefused(store, place, found.id);
     return {};
