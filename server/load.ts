@@ -11,7 +11,8 @@ const held = new Map<string, number>();
 
 /** Counts memory until the answer is done with. False when its sender holds too much already. */
 export function hold(sender: string, bytes: number, answer: ServerResponse): boolean {
-    if (bytes <= SMALL) return true;
+    // Nothing ends the counting for somebody who has gone already.
+    if (bytes <= SMALL || answer.destroyed) return true;
     const sum = (held.get(sender) ?? 0) + bytes;
     if (sum > MOST) return false;
     held.set(sender, sum);
