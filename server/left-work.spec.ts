@@ -114,6 +114,21 @@ it('what a waiter sold before they were removed counts; the owner decides about 
         const [late] = await waiting();
         await owner.device.ask('place/refused.php', { place, id: late.id, accept: 1 });
         expect(await inBooks(5)).toEqual([['PD', '3.30', 1]]);
+
+        const [ticket, ...parts] = sale(6, 2.2, now());
+        const broken = { ...ticket, entrynfo: { ...ticket.entrynfo, account: '999999' } };
+        await waiter.sync(broken, ...parts);
+        await waiter.sync(...sale(7, 1.1, now()));
+        await waiter.sync(update('USER', waiter.all('USER')[0].objid, { status: 'DE' }));
+        const accept = async () => {
+            const answers = (await waiting()).map(({ id }: { id: string }) => {
+                return owner.device.ask('place/refused.php', { place, id, accept: 1 });
+            });
+            return (await Promise.all(answers)).map(({ errorcode }) => errorcode).sort();
+        };
+        expect(await accept()).toEqual([ErrorCode.Success, ErrorCode.Unapplicable]);
+        expect(await inBooks(6, 7)).toEqual([['PD', '1.10', 1]]);
+        expect(await accept()).toEqual([ErrorCode.Unapplicable]);
     } finally {
         vi.useRealTimers();
     }

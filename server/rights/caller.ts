@@ -48,7 +48,8 @@ export class Caller {
         if (venue.user === this.user) return 'owner';
         const member = this._store.find('STAFF', { place, user: this.user });
         const works = member.some(row => row.status === 'PA' || row.status === 'AC' || this._hadNotLeft(row));
-        if (works && this._store.get('USER', this.user)?.status === 'AC') return 'waiter';
+        const account = this._store.get('USER', this.user);
+        if (works && account && (account.status === 'AC' || this._hadNotLeft(account))) return 'waiter';
         // Tickets that somebody wrote as a waiter would count as the customer's own.
         return this.access === 'DEVRY' && member.length === 0 ? 'customer' : 'stranger';
     }

@@ -29,7 +29,11 @@ export const decideRefused: Handler<PlaceCall> = async call => {
     if (!found) throw new Refusal(ErrorCode.NotFound);
     // With the rights that they had as long as they belonged to the staff.
     const author = sessions.authorOf(found.session)?.at(0);
-    if (query.accept === '1' && author) await takeChanges(JSON.parse(found.records) as unknown[], author, call, 0);
+    if (query.accept === '1') {
+        const news = author && (await takeChanges(JSON.parse(found.records) as unknown[], author, call, 0));
+        // Money was taken for them: they stay until the owner has them dropped.
+        if (!news || news.refused.some(({ table }) => table === 'TICKET')) throw new Refusal(ErrorCode.Unapplicable);
+    }
     dropRefused(store, place, found.id);
     return {};
 };
