@@ -2,7 +2,8 @@
  * How to add a request: write one handler in `requests/<its path>`, which returns the answer's fields, throws a `Refusal`
  * for an error code, or returns `Raw` where the answer is no JSON object. Then name it in `requests/index.ts`, inside the
  * declaration of who may ask: `anyone`, `session`, `account`, or, for the venue in the parameter `place`, `visitor`
- * (staff, guest or customer), `staff` or `owner`, with the size of its body where that is more than a few words. Those who may not are answered before the handler runs.
+ * (staff, guest or customer), `staff` or `owner`, with the size of its body where that is more than a few words. Those who
+ * may not are answered before the handler runs.
  * Rows are read and written through `call.store`; several writes that belong together go into one `call.store.write`.
  */
 import type { ErrorCode } from '@wire/errors';
