@@ -82,8 +82,9 @@ function stop(pid: number): void {
     try {
         process.kill(pid, 'SIGKILL');
     } catch (error) {
-        // It has just ended by itself.
-        if ((error as NodeJS.ErrnoException).code !== 'ESRCH') throw error;
+        // It has just ended by itself. Nobody could catch another error here, which would end the server.
+        if ((error as NodeJS.ErrnoException).code !== 'ESRCH')
+            console.error('[PRINT] a browser could not be ended', error);
     }
 }
 

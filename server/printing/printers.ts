@@ -103,7 +103,10 @@ export class Printers {
     }
 
     private _retry(): void {
-        for (const entry of readdirSync(this._folder.path('spool'), { withFileTypes: true })) {
+        const spool = this._folder.path('spool');
+        // Somebody may have tidied up.
+        if (!existsSync(spool)) return;
+        for (const entry of readdirSync(spool, { withFileTypes: true })) {
             const rests = entry.isDirectory() && !this._trays.has(entry.name);
             if (rests && this._jobs(entry.name).length > 0) void this.empty(entry.name);
         }
@@ -111,7 +114,7 @@ export class Printers {
 
     private _jobs(tray: string): string[] {
         const path = this._folder.path('spool', tray);
-        // Nothing was ever printed there.
+        // A printer that has never printed has none.
         if (!existsSync(path)) return [];
         return readdirSync(path)
             .filter(name => name.endsWith('.job'))
