@@ -46,6 +46,14 @@ it('names the client of that time, and a base and a tax for each rate which add 
     expect(asked).toEqual([[new Date('2026-01-10T12:00:00Z'), new Date('2026-01-12T12:00:01Z')]]);
 });
 
+it('names nobody when the account had no client yet', async () => {
+    const { data, invoice, small } = settled();
+    data.Apply({ table: 'TICKETCHANGE', objid: '21', ticket: '10', reason: 'F', client: null });
+    small.AddChild('changes', data.Get('TICKETCHANGE', '21'));
+    const reports = { LoadCreatedTickets: async () => [small], TicketObjects: async () => [] };
+    expect((await summaryInvoice(reports, invoice))!.client).toBeNull();
+});
+
 it('has the tickets of an invoice that the server does not know yet', async () => {
     const { data, invoice, large } = settled();
     data.Apply({ table: 'PLACE', objid: '1', status: 'AC', tickets: ['11'] });

@@ -10,7 +10,7 @@ export interface SummaryInvoice {
     readonly tickets: readonly Ticket[];
     /** What they cost now: some may have been given back or opened again since they were settled. */
     readonly total: number;
-    /** To whom it was written, whoever holds the account today. */
+    /** To whom it was written, whoever holds the account today; null for a person without an invoice address. */
     readonly client: Business | null;
     /** One for each tax rate of its tickets. */
     readonly taxes: readonly { readonly rate: number; readonly base: number; readonly tax: number }[];
@@ -35,7 +35,7 @@ export async function summaryInvoice(
     const [first] = tickets;
     const whole = first?.objid && !first.change ? (await reports.TicketObjects([first.objid]))[0] : first;
     if (first && !whole) return null;
-    const client = whole?.change?.client ?? account?.client ?? null;
+    const client = (whole?.change ?? account)?.client ?? null;
     return { tickets, client, total: sumCents(tickets, ({ price }) => price), taxes: taxesOf(tickets) };
 }
 
