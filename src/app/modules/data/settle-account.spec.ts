@@ -108,6 +108,23 @@ it('a settled ticket that is opened again belongs to its customer no more, nor t
     expect(amountOf(account.invoices[0], paidBy(account, []))).toBe(100);
 });
 
+it.each([null, '5'])(
+    'a settled ticket is not invoiced anew to who holds the account later (client then: %s)',
+    client => {
+        const { data, account } = owing(['2026-01-10', 100]);
+        const [ticket] = owedBy(account);
+        const objid = ticket.objid!;
+        data.Apply(
+            { table: 'INVOICEBUSINESS', objid: '5', place: '1', status: 'AC', name: 'Then' },
+            { table: 'ACCOUNTINVOICE', objid: '6', account: '3', amount: '100.00', invoice: 'A00000001' },
+            { table: 'TICKETCHANGE', objid: '20', ticket: objid, reason: 'F', total: '100.00', client },
+            { table: 'TICKET', objid, status: 'PD', price: '100.00', account: '3', invceac: '6', changes: ['20'] },
+        );
+        expect(ticket.invceac?.account?.client?.name).toBe('Peña');
+        expect(ticket.change!.Reason).toBeNull();
+    },
+);
+
 it('shows a paid ticket that was loaded and lives here too once, as it is now', () => {
     const { data, account, charge } = owing();
     const [paid, moved] = [charge('2026-01-10', 100), charge('2026-01-11', 50)];

@@ -23,8 +23,11 @@ export abstract class TicketRecords extends TicketData {
         return this.invoice !== null;
     }
 
+    /** To whom it is invoiced. Once an account has settled it that stays, whoever holds the account later. */
     get Client(): Business | null {
-        return this.invoice?.client ?? this.invceac?.account?.client ?? null;
+        const { invoice, invceac } = this;
+        const settled = invceac && !invceac.ToCommit ? this.change : null;
+        return invoice?.client ?? (settled ?? invceac?.account)?.client ?? null;
     }
 
     /** The records that count, the newest first. */
