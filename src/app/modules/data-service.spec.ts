@@ -327,13 +327,25 @@ describe('an order that was not sent', () => {
         expect(inCarts()).toEqual([]);
     });
 
-    it('is there once for who has left the venue and comes back', async () => {
+    it('is there once for who has been at another venue and comes back', async () => {
+        server.Put('PLACE', '2', { name: 'El Puerto', user: '7' });
+        server.Put('USER', '7', { places: ['1', '2'] });
         await order();
+        await data.SetPlace(get<Place>('PLACE', '2'));
+        const other = data.place!.CreateTicket(null);
+        other.comments = 'sin gluten';
+        await until(() => expect(stored()).toContain(other._uuid));
         const before = stored();
-        await data.SetPlace(null);
         await data.SetPlace(get<Place>('PLACE', '1'));
         await until(() => expect(stored()).not.toBe(before));
         expect(inCarts()).toEqual(['Caña']);
+    });
+
+    it('is kept no longer than until it is sent, also when somebody leaves the venue meanwhile', async () => {
+        const sent = placeOrder(await order()).DoCommit();
+        await data.SetPlace(null);
+        expect(await sent).toBe(true);
+        await until(() => expect(stored()).toBe('[]'));
     });
 
     it('is not there a second time once it has been sent', async () => {

@@ -108,7 +108,6 @@ export class dataService implements ModelSurroundings, OnDestroy {
     }
 
     Stop(): Promise<void> {
-        this._carts.Leave();
         return this._control.Stop();
     }
 
@@ -117,7 +116,6 @@ export class dataService implements ModelSurroundings, OnDestroy {
     }
 
     SetPlace(place: Place | null): Promise<void> {
-        if (place !== this.place) this._carts.Leave();
         return this._control.SetPlace(place);
     }
 
@@ -252,6 +250,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
 
     /** Forgets all objects, and ends the diagnostic log until the application starts again. */
     Clear(): void {
+        this._carts.Leave();
         this.storage.Clear();
         void this._logs.Suspend();
     }

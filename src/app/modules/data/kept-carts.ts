@@ -37,7 +37,10 @@ export class KeptCarts {
         this._loading = this._sync.OnRefreshPercent.pipe(filter(isLoaded)).subscribe(() => void this._open());
     }
 
-    /** The venue is left: its carts stay as they are until somebody is back. */
+    /**
+     * Before all objects go: the carts stay as they are until somebody is back. Leaving the venue is no reason, for an order
+     * may still be on its way to the disk.
+     */
     Leave(): void {
         this._following?.unsubscribe();
         this._following = this._place = null;
@@ -81,7 +84,7 @@ export class KeptCarts {
     }
 
     private _refill(place: Place, carts: readonly StoredCart[]): void {
-        // The page may have ended just after an order was sent, or somebody has only left the venue and come back.
+        // The page may have ended just after an order was sent, or somebody has been at another venue.
         const isHere = (uuid: string) => this._isKnown(uuid) || place.cart.some(({ _uuid }) => _uuid === uuid);
         const missing = carts.filter(({ uuid }) => !isHere(uuid)).flatMap(cart => refillCart(place, cart));
         if (!missing.length) return;
