@@ -47,6 +47,13 @@ export class DrawingBrowser {
         if (running) await end(running);
     }
 
+    /** The browser, or another one where the system has ended it: a machine that is short of memory takes it first. */
+    private async _ready(): Promise<Running> {
+        const { process } = await (this._running ??= start());
+        if (process.exitCode !== null || process.signalCode !== null) await this.close();
+        return (this._running ??= start());
+    }
+
     private async _draw(html: string, paper: { readonly width: number; readonly height: number }): Promise<Buffer> {
         let timer: NodeJS.Timeout | undefined;
         let letGo: (() => void) | undefined;
@@ -54,7 +61,7 @@ export class DrawingBrowser {
             timer = setTimeout(() => reject(new Error('the browser took too long to draw a page')), LONGEST_MS);
         });
         try {
-            const running = await Promise.race([(this._running ??= start()), late]);
+            const running = await Promise.race([this._ready(), late]);
             letGo = guard(running.process);
             const pdf = await Promise.race([drawIn(running, html, paper), late]);
             if (++running.pages >= MOST_PAGES) await this.close();

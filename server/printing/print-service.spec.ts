@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -36,4 +36,16 @@ it('a browser that never answers is given up, with all that it has left', async 
     await drawn;
     expect(readdirSync(folder)).toEqual(['silent']);
     rmSync(folder, { recursive: true });
+});
+
+it('a page is drawn although the system has ended the browser since the last one', async () => {
+    const browser = new DrawingBrowser();
+    const draw = async () => (await browser.draw('<p>1 x Gilda', { width: 80, height: 80 })).subarray(0, 4).toString();
+    expect(await draw()).toBe('%PDF');
+    const children = readFileSync(`/proc/${process.pid}/task/${process.pid}/children`, 'utf8').split(' ');
+    const name = (pid: string) => pid && readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+    process.kill(Number(children.find(pid => name(pid).includes('zentabo-print-'))), 'SIGKILL');
+    await new Promise(resolve => setTimeout(resolve, 200));
+    expect(await draw()).toBe('%PDF');
+    await browser.close();
 });
