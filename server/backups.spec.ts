@@ -1,12 +1,21 @@
 import { ErrorCode } from '@wire/errors';
 import type { UpdateRow } from '@wire/records';
 import SQLite from 'better-sqlite3';
-import { copyFileSync, mkdtempSync, readdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+    copyFileSync,
+    mkdtempSync,
+    readdirSync,
+    readFileSync,
+    rmSync,
+    statSync,
+    truncateSync,
+    writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { passwordCode } from './accounts/passwords';
-import { Backups } from './backups';
+import { Backups, restoreBackup } from './backups';
 import { Store } from './store/store';
 import { serve, type Device } from './testing/serve';
 import { insert } from './testing/venue';
@@ -71,6 +80,37 @@ it('restores a copy that was put into the data folder, and keeps the former data
     expect(await register()).toBe(ErrorCode.Success);
     expect(readdirSync(dataDir).filter(name => name.startsWith('before-restore'))).not.toEqual([]);
     await server.close();
+});
+
+it.each([
+    ['no database', () => 'no database'],
+    ['half a backup', (whole: Buffer) => whole.subarray(0, whole.length / 2)],
+    ['nothing', () => ''],
+])('keeps its database when it is to restore %s', (_name, make) => {
+    const database = join(dataDir, 'zentabo.sqlite');
+    new Store(database).close();
+    const before = readFileSync(database);
+    const given = join(dataDir, 'restore.sqlite');
+    writeFileSync(given, make(before));
+    expect(() => restoreBackup(dataDir)).toThrow(`${given} is no whole backup`);
+    expect(readFileSync(database).equals(before)).toBe(true);
+});
+
+it('keeps all of a killed server in the one file of its database when a backup is restored', () => {
+    const database = join(dataDir, 'zentabo.sqlite');
+    const store = new Store(database);
+    copyFileSync(database, join(dataDir, 'restore.sqlite'));
+    const { objid } = store.insert('PLACE', { name: 'Bar' });
+    for (const part of ['', '-wal']) copyFileSync(database + part, join(dataDir, `killed${part}`));
+    store.close();
+    for (const part of ['', '-wal']) copyFileSync(join(dataDir, `killed${part}`), database + part);
+
+    restoreBackup(dataDir);
+    const [former] = readdirSync(dataDir).filter(name => name.startsWith('before-restore'));
+    copyFileSync(join(dataDir, former), join(dataDir, 'alone.sqlite'));
+    const again = new Store(join(dataDir, 'alone.sqlite'));
+    expect(again.get('PLACE', objid)?.name).toBe('Bar');
+    again.close();
 });
 
 it.each([

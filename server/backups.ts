@@ -1,5 +1,18 @@
-import { chmodSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statfsSync, statSync } from 'node:fs';
+import SQLite from 'better-sqlite3';
+import {
+    accessSync,
+    chmodSync,
+    constants,
+    existsSync,
+    mkdirSync,
+    readdirSync,
+    renameSync,
+    rmSync,
+    statfsSync,
+    statSync,
+} from 'node:fs';
 import { join } from 'node:path';
+import { StartFault } from './start-fault';
 import type { Store } from './store/store';
 
 const MINUTE = 60_000;
@@ -64,6 +77,40 @@ export class Backups {
     }
 }
 
+/** Ends the start when a copy that is to be restored can't be used, while the present database is still in its place. */
+function checkCopy(path: string): void {
+    const refuse = (fault: string): never => {
+        throw new StartFault(`${fault} Or delete it, to go on with the present data.`);
+    };
+    try {
+        accessSync(path, constants.R_OK | constants.W_OK);
+    } catch {
+        refuse(`The server may not read and write ${path}. Make it the owner of that file.`);
+    }
+    let db: SQLite.Database | undefined;
+    try {
+        db = new SQLite(path);
+        if (db.prepare('SELECT 1 FROM meta').get() && db.pragma('quick_check', { simple: true }) === 'ok') return;
+    } catch (error) {
+        if (!/^SQLITE_(NOTADB|CORRUPT|ERROR)/.test(String((error as { code?: string }).code))) throw error;
+    } finally {
+        db?.close();
+    }
+    refuse(`${path} is no whole backup. Copy one there again.`);
+}
+
+/** Writes what a killed server has left in the log of its database into the file itself, where a person looks for it. */
+function endLog(database: string): void {
+    if (!existsSync(`${database}-wal`)) return;
+    try {
+        const db = new SQLite(database);
+        db.pragma('wal_checkpoint(TRUNCATE)');
+        db.close();
+    } catch {
+        // A damaged database is kept as it is, with its log.
+    }
+}
+
 /**
  * Takes a copy that somebody has put into the data folder as `restore.sqlite` for the database. The former one is kept
  * beside it, with what it had not written into its file yet.
@@ -71,7 +118,9 @@ export class Backups {
 export function restoreBackup(dataDir: string): void {
     const given = join(dataDir, 'restore.sqlite');
     if (!existsSync(given)) return;
+    checkCopy(given);
     const database = join(dataDir, 'zentabo.sqlite');
+    endLog(database);
     const former = join(dataDir, `before-restore-${Date.now()}.sqlite`);
     for (const part of ['-wal', '-shm', '']) {
         if (existsSync(database + part)) renameSync(database + part, former + part);

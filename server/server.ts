@@ -57,8 +57,8 @@ const CLOSING = 2000;
 export async function startServer(settings: Settings): Promise<Server> {
     mkdirSync(settings.dataDir, { recursive: true, mode: 0o700 });
     const letGo = holdFolder(settings.dataDir);
-    restoreBackup(settings.dataDir);
     dropForeignLog(join(settings.dataDir, 'zentabo.sqlite'));
+    restoreBackup(settings.dataDir);
     const site = new Site(settings, new DataFolder(settings.dataDir));
     const store = new Store(join(settings.dataDir, 'zentabo.sqlite'));
     const sessions = new Sessions(store, new Logins(store));

@@ -24,7 +24,7 @@ export function remedyFor(
     }
     if (code === 'ERR_DLOPEN_FAILED') return 'Node has changed since the installation. Run `npm ci`, and start again.';
     if (['ENOSPC', 'SQLITE_FULL'].includes(code)) return `The disk is full on which ${dataDir} lies. Make room there.`;
-    if (/^(EACCES|EPERM|EROFS|ENOTDIR|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {
+    if (/^(EACCES|EPERM|EROFS|ENOTDIR|EEXIST|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {
         return `The server may not write into ${dataDir}. Give it the right to, or set DATA_DIR to another folder.`;
     }
     if (/^SQLITE_(NOTADB|CORRUPT)/.test(code)) return `The database in ${dataDir} is damaged. ${RESTORE}`;

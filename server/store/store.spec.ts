@@ -41,11 +41,16 @@ it.each([
     copyFileSync(path, `${path}.backup`);
     const second = open();
     expect(second).toEqual({ founded: first.founded, id: first.id + 1 });
+    copyFileSync(`${path}.backup`, `${path}.again`);
     restore(`${path}.backup`, path);
     const restored = open();
     expect(restored.founded).not.toBe(first.founded);
     expect(restored.id).toBeGreaterThan(second.id);
     expect(open()).toEqual({ founded: restored.founded, id: restored.id + 1 });
+    restore(`${path}.again`, path);
+    const ids = [open(), open()].map(({ id }) => id);
+    expect(ids).not.toContain(restored.id);
+    expect(ids).not.toContain(restored.id + 1);
 });
 
 it('keeps in mind that a guest has added to an order while that was signed', () => {

@@ -39,8 +39,11 @@ interface Parent {
 
 type Hidden = Belonging & { uuid: string | null; maker: number | null; stamp: number };
 
-/** More rows than anybody writes between a backup and the day on which it is restored. */
-const BEYOND = 1_000_000;
+/**
+ * How far the ids of a restored backup begin above its own, at least and at most: by more rows than anybody writes before it
+ * is restored, and each time elsewhere, for the same backup may be restored twice.
+ */
+const BEYOND = [1_000_000, 1_000_000_000_000] as const;
 
 /**
  * The rows of all tables. Each is kept as the JSON text that answers are made of, beside the columns that searches need.
@@ -90,7 +93,8 @@ export class Store {
         if (known !== file || !fits) {
             this.write(() => {
                 const counted = TABLE_NAMES.filter(table => table !== 'QRCODE');
-                if (known) this._setMeta('floor', Math.max(...counted.map(table => this._lastId(table))) + BEYOND);
+                const last = Math.max(...counted.map(table => this._lastId(table)));
+                if (known) this._setMeta('floor', last + randomInt(...BEYOND));
                 this._setMeta('file', file);
                 this._setMeta('founded', new Date().toISOString());
             });
