@@ -2,7 +2,6 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import type { Ticket } from '../../../modules/model/ticket';
 import { UiChart } from '../../common/ui-chart/ui-chart';
 import { timeText } from '../../common/date-texts';
-import { moneyText } from '../../common/money-texts';
 import { ReportScreen } from '../common/report-screen';
 import { taxText } from '../common/tax-rate';
 import { ticketColumns } from '../common/ticket-columns';
@@ -29,7 +28,6 @@ export class UiIncomeReport extends ReportScreen<IncomeGraph> {
     protected readonly ColumnDefs = this._columns();
     protected readonly timeText = timeText;
     protected readonly taxText = taxText;
-    protected readonly moneyText = moneyText;
     private _report: IncomeReport | null = null;
 
     get Report(): IncomeReport {
