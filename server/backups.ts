@@ -80,12 +80,12 @@ export class Backups {
 /** Ends the start when a copy that is to be restored can't be used, while the present database is still in its place. */
 function checkCopy(path: string): void {
     const refuse = (fault: string): never => {
-        throw new StartFault(`${fault} Or delete it, to go on with the present data.`);
+        throw new StartFault(`${fault}, or delete it to go on with the present data.`);
     };
     try {
         accessSync(path, constants.R_OK | constants.W_OK);
     } catch {
-        refuse(`The server may not read and write ${path}. Make it the owner of that file.`);
+        refuse(`The server may not read and write ${path}. Make it the owner of that file`);
     }
     let db: SQLite.Database | undefined;
     try {
@@ -96,7 +96,7 @@ function checkCopy(path: string): void {
     } finally {
         db?.close();
     }
-    refuse(`${path} is no whole backup. Copy one there again.`);
+    refuse(`${path} is no whole backup. Copy one there again`);
 }
 
 /** Writes what a killed server has left in the log of its database into the file itself, where a person looks for it. */
@@ -126,5 +126,6 @@ export function restoreBackup(dataDir: string): void {
         if (existsSync(database + part)) renameSync(database + part, former + part);
     }
     renameSync(given, database);
-    console.log(`[BACKUP] the database was restored; the former one is ${former}`);
+    const kept = existsSync(former) ? `; the former one is ${former}` : '';
+    console.log(`[BACKUP] the database was restored${kept}`);
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { createReadStream, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { createReadStream, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 
@@ -30,10 +30,16 @@ export class DataFolder {
     /** Stores a file whole or not at all, whenever the server may be killed. */
     write(folder: FolderName, name: string | readonly string[], content: string | Uint8Array): void {
         const part = join(this.root, `${randomBytes(8).toString('hex')}.part`);
-        writeFileSync(part, content, { mode: 0o600, flush: true });
-        const path = this.path(folder, ...[name].flat());
-        mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-        renameSync(part, path);
+        try {
+            writeFileSync(part, content, { mode: 0o600, flush: true });
+            const path = this.path(folder, ...[name].flat());
+            mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+            renameSync(part, path);
+        } catch (error) {
+            // Each try on a full disk would take more of it.
+            rmSync(part, { force: true });
+            throw error;
+        }
     }
 
     /** The content of a file, or null when there is none of that name. */

@@ -36,6 +36,12 @@ export const DEMO_OWNER = 'owner@zentabo.example';
 
 const list = (text: string): string[] => text.split(/[\s,]+/).filter(Boolean);
 
+function switchFrom(name: 'DEMO' | 'TEST_PAYMENTS', text: string | undefined): boolean | null {
+    if (!text) return null;
+    if (text === '1' || text === '0') return text === '1';
+    throw new StartFault(`${name}=${text} is neither on nor off. Write ${name}=1 or ${name}=0.`);
+}
+
 function portFrom(text: string): number {
     const port = /^\d{1,5}$/.test(text) ? Number(text) : NaN;
     if (!(port <= 65535)) throw new StartFault(`PORT=${text} is no port. Set a number, such as PORT=8080.`);
@@ -48,11 +54,21 @@ function addressFrom(text: string): string {
     throw new StartFault(`PUBLIC_URL=${text} is no web address. Write it whole, such as https://bar.example.com`);
 }
 
+function originFrom(text: string): string {
+    const [origin] = /^[a-z][\w+.-]*:\/\/[^/]+(?=\/*$)/i.exec(text) ?? [];
+    if (origin) return origin;
+    throw new StartFault(`${text} in ORIGINS is no web address. Write it whole, such as https://shop.example.com`);
+}
+
 /** What a mail server's address says is never shown: its password stands in it. */
 function mailFrom({ SMTP_URL, MAIL_FROM }: NodeJS.ProcessEnv): Pick<Settings, 'mailServer' | 'mailFrom'> {
     if (!SMTP_URL) return { mailServer: null, mailFrom: null };
-    if (!URL.canParse(SMTP_URL) || !/^smtps?:$/.test(new URL(SMTP_URL).protocol)) {
-        throw new StartFault('SMTP_URL is no mail server. Write smtps://USER:PASSWORD@mail.example.com');
+    // A slash in the password ends the name of the server within it, and the log would show that.
+    const isAddress = URL.canParse(SMTP_URL) && /^smtps?:\/\/([^/?#]*@)?[^/?#@]+([/?#][^@]*)?$/i.test(SMTP_URL);
+    if (!isAddress) {
+        throw new StartFault(
+            'SMTP_URL is no mail server. Write smtps://USER:PASSWORD@mail.example.com, and in the password %40 for @, %2F for /.',
+        );
     }
     if (!MAIL_FROM?.includes('@')) throw new StartFault('Set MAIL_FROM to the address that sends the mails.');
     return { mailServer: SMTP_URL, mailFrom: MAIL_FROM };
@@ -70,6 +86,7 @@ function backupsFrom(text: string): number {
 }
 
 export function settingsFrom(env: NodeJS.ProcessEnv): Settings {
+    const demoVenue = switchFrom('DEMO', env.DEMO) ?? true;
     return {
         port: portFrom(env.PORT || '8080'),
         host: env.HOST || '127.0.0.1',
@@ -77,10 +94,10 @@ export function settingsFrom(env: NodeJS.ProcessEnv): Settings {
         appDir: fromHome('dist/app'),
         publicUrl: env.PUBLIC_URL ? addressFrom(env.PUBLIC_URL) : null,
         demoPassword: env.DEMO_PASSWORD ?? null,
-        demoVenue: env.DEMO === '0' ? null : true,
-        testPayments: env.TEST_PAYMENTS ? env.TEST_PAYMENTS === '1' : null,
-        administrators: list(env.ADMINISTRATORS ?? (env.DEMO === '0' ? '' : DEMO_OWNER)),
-        origins: list(env.ORIGINS ?? ''),
+        demoVenue: demoVenue || null,
+        testPayments: switchFrom('TEST_PAYMENTS', env.TEST_PAYMENTS),
+        administrators: list(env.ADMINISTRATORS ?? (demoVenue ? DEMO_OWNER : '')),
+        origins: list(env.ORIGINS ?? '').map(originFrom),
         ...mailFrom(env),
         printServer: printServerFrom(env.PRINT_SERVER),
         backups: backupsFrom(env.BACKUPS || '7'),

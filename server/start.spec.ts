@@ -41,7 +41,11 @@ it.each([
     [{ PUBLIC_URL: 'bar.example.com' }, 'https://bar.example.com'],
     [{ PUBLIC_URL: 'localhost:8080' }, 'is no web address'],
     [{ SMTP_URL: 'mail.example.com' }, 'smtps://'],
+    [{ SMTP_URL: 'smtps://a:p@ss/b@mail.example.com', MAIL_FROM: 'bar@example.com' }, '%2F'],
     [{ SMTP_URL: 'smtps://a:b@mail.example.com' }, 'MAIL_FROM'],
+    [{ DEMO: 'no' }, 'DEMO=0'],
+    [{ TEST_PAYMENTS: 'yes' }, 'TEST_PAYMENTS=1'],
+    [{ ORIGINS: 'https://a.example.com shop.example.com' }, 'shop.example.com in ORIGINS'],
     [{ PRINT_SERVER: 'ipp://localhost' }, 'its name alone'],
     [{ BACKUPS: 'no' }, 'BACKUPS=no'],
 ])('says what is wrong with the setting %j', (env, expected) => {
