@@ -81,3 +81,29 @@ it('a finger finds a small table on the plan also beside it', async () => {
     await new OrderMenu(page).shown();
     await page.context().close();
 });
+
+it('with large letters, a device that has no room says so above the page, not on it', async () => {
+    const { page } = await bar.enter(OWNER, PHONE);
+    await page.evaluate(() => {
+        const error = new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+        Object.defineProperty(IDBTransaction.prototype, 'error', { value: error });
+        const { put } = IDBObjectStore.prototype;
+        IDBObjectStore.prototype.put = function (...given) {
+            const request = put.apply(this, given);
+            queueMicrotask(() => this.transaction.abort());
+            return request;
+        };
+    });
+    await new TablesTab(page).card(8).click();
+    const menu = await new OrderMenu(page).shown();
+    await page.context().setOffline(true);
+    await menu.tap('gilda');
+    await menu.finish('prepare');
+    const notice = page.getByTestId('unsaved-notice');
+    await notice.waitFor();
+    await page.evaluate(() => (document.documentElement.style.fontSize = '200%'));
+    const message = (await notice.locator('span').boundingBox())!;
+    const content = (await page.locator('#ion-view-container-root').boundingBox())!;
+    expect(content.y).toBeGreaterThanOrEqual(message.y + message.height);
+    await page.context().close();
+});
