@@ -16,6 +16,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { passwordCode } from './accounts/passwords';
 import { Backups, restoreBackup } from './backups';
+import { GUEST_SERIES, Numbers } from './store/numbers';
 import { Store } from './store/store';
 import { serve, type Device } from './testing/serve';
 import { insert } from './testing/venue';
@@ -94,6 +95,37 @@ it.each([
     writeFileSync(given, make(before));
     expect(() => restoreBackup(dataDir)).toThrow(`${given} is no whole backup`);
     expect(readFileSync(database).equals(before)).toBe(true);
+});
+
+it('gives no invoice number twice when a backup is restored, and leaves those of another installation', () => {
+    const database = join(dataDir, 'zentabo.sqlite');
+    const next = (times: number) => {
+        const store = new Store(database);
+        const [{ objid }] = store.find('PLACE', {});
+        const numbers = Array.from({ length: times }, () => new Numbers(store).take(objid, GUEST_SERIES, 'T'));
+        store.close();
+        return numbers.at(-1);
+    };
+    const open = (uuid: string) => {
+        const store = new Store(database);
+        store.insert('PLACE', { name: 'Bar' }, { uuid });
+        store.close();
+    };
+    open('here');
+    expect(next(1)).toBe('T00000001');
+    const backup = join(dataDir, 'backup');
+    copyFileSync(database, backup);
+    expect(next(4)).toBe('T00000005');
+    copyFileSync(backup, join(dataDir, 'restore.sqlite'));
+    restoreBackup(dataDir);
+    expect(next(1)).toBe('T00000006');
+
+    rmSync(database);
+    open('elsewhere');
+    expect(next(9)).toBe('T00000009');
+    copyFileSync(backup, join(dataDir, 'restore.sqlite'));
+    restoreBackup(dataDir);
+    expect(next(1)).toBe('T00000002');
 });
 
 it('keeps all of a killed server in the one file of its database when a backup is restored', () => {

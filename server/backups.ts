@@ -77,6 +77,10 @@ export class Backups {
     }
 }
 
+/** The fault lies in the file, and not in the disk or its rights. */
+const isUnusable = (error: unknown): boolean =>
+    /^SQLITE_(NOTADB|CORRUPT|ERROR)/.test(String((error as { code?: string }).code));
+
 /** Ends the start when a copy that is to be restored can't be used, while the present database is still in its place. */
 function checkCopy(path: string): void {
     const refuse = (fault: string): never => {
@@ -92,7 +96,7 @@ function checkCopy(path: string): void {
         db = new SQLite(path);
         if (db.prepare('SELECT 1 FROM meta').get() && db.pragma('quick_check', { simple: true }) === 'ok') return;
     } catch (error) {
-        if (!/^SQLITE_(NOTADB|CORRUPT|ERROR)/.test(String((error as { code?: string }).code))) throw error;
+        if (!isUnusable(error)) throw error;
     } finally {
         db?.close();
     }
@@ -112,6 +116,30 @@ function endLog(database: string): void {
 }
 
 /**
+ * Numbers of invoices and orders that were given since the copy was made stay given: guests hold them on paper, and the tax
+ * office knows them. Another installation's venues have the same ids, and numbers of their own.
+ */
+function keepNumbers(copy: string, database: string): void {
+    if (!existsSync(database)) return;
+    const db = new SQLite(copy);
+    try {
+        db.prepare('ATTACH ? AS present').run(database);
+        for (const table of ['number', 'order_number']) {
+            db.exec(`INSERT INTO main.${table} SELECT given.* FROM present.${table} AS given
+                JOIN present.PLACE AS venue ON venue.objid = given.venue
+                JOIN main.PLACE AS same ON same.objid = venue.objid AND same.uuid IS venue.uuid AND same.created = venue.created
+                WHERE true ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`);
+        }
+    } catch (error) {
+        console.warn(
+            `[BACKUP] invoices go on from the backup's numbers, for the later ones can't be read: ${String(error)}`,
+        );
+    } finally {
+        db.close();
+    }
+}
+
+/**
  * Takes a copy that somebody has put into the data folder as `restore.sqlite` for the database. The former one is kept
  * beside it, with what it had not written into its file yet.
  */
@@ -121,6 +149,7 @@ export function restoreBackup(dataDir: string): void {
     checkCopy(given);
     const database = join(dataDir, 'zentabo.sqlite');
     endLog(database);
+    keepNumbers(given, database);
     const former = join(dataDir, `before-restore-${Date.now()}.sqlite`);
     for (const part of ['-wal', '-shm', '']) {
         if (existsSync(database + part)) renameSync(database + part, former + part);
