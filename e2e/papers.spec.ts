@@ -7,7 +7,7 @@ import { DESKTOP, OWNER, journey } from './support/journey';
 const bar = journey();
 const PAPERS = [58, 80].flatMap(width => [12, 14, 20].map(font => ({ width, font })));
 
-it.each(['till-report', 'accounts-ticket', 'accounts-invoice'])(
+it.each(['till-report', 'reports-brief', 'accounts-ticket', 'accounts-invoice'])(
     'no number of a printed %s is broken or cut, on any paper',
     async name => {
         const screen = SCREENS.find(known => known.name === name)!;

@@ -194,6 +194,13 @@ export const SCREENS: readonly Screen[] = [
     { name: 'settings-business', inside: venue => settings(venue, 'editinfo-company-radiogroup') },
     { name: 'settings-work', inside: venue => settings(venue, 'editinfo-cashmodal-check') },
     { name: 'reports', inside: reports },
+    {
+        name: 'reports-brief',
+        inside: async venue => {
+            await reports(venue);
+            await click('reportincome-brief-print', 'modalbrief-print-brief')(venue.page);
+        },
+    },
     { name: 'till-count', inside: venue => till(venue, 'tabcash-inout-button', 'tabcash-change-accept') },
     { name: 'till-report', inside: venue => till(venue, 'audit-thumb-info', 'modalaudit-print-button') },
     { name: 'venue-menu', inside: venue => venue.openMenu() },
