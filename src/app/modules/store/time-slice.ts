@@ -16,8 +16,12 @@ export function nextTurn(): Promise<void> {
 export class TimeSlice {
     private _start = performance.now();
 
+    get IsOver(): boolean {
+        return performance.now() - this._start >= SLICE_MS;
+    }
+
     async Rest(): Promise<void> {
-        if (performance.now() - this._start < SLICE_MS) return;
+        if (!this.IsOver) return;
         await nextTurn();
         this._start = performance.now();
     }

@@ -57,7 +57,8 @@ export class UiPrintHost implements OnDestroy {
             if (page !== this._rows) return;
             draw(row);
             page.drawn++;
-            await this._slice.Rest();
+            // Awaiting after each row would let the page be checked after each row, until Angular gives up.
+            if (this._slice.IsOver) await this._slice.Rest();
         }
     }
 
