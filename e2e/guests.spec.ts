@@ -223,3 +223,19 @@ it('a guest whose session has ended gets another one, and finds the order that w
     await begun.waitFor();
     await page.context().close();
 });
+
+it('who hears the menu goes on beside what a question was about', async () => {
+    const guest = await sitDown(tables.pop()!);
+    const { page } = guest;
+    const focused = () => page.evaluate(() => document.activeElement!.textContent.trim());
+    await page.context().setGeolocation({ latitude: 0, longitude: 0 });
+    await guest.choose('agua_mineral', 'gilda', 'gilda');
+    await page.getByRole('button', { name: 'Gilda, ¿Quitar' }).click();
+    await page.getByRole('button', { name: 'Si', exact: true }).click();
+    await expect.poll(focused).toMatch(/^Gilda/);
+    // The second message follows from the answer to the first.
+    await guest.tapHere('order-submit-ticket');
+    await guest.tap('away-close-button');
+    await expect.poll(focused).toBe('Enviar pedido');
+    await page.context().close();
+});

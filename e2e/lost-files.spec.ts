@@ -116,3 +116,15 @@ it('a first download that was interrupted goes on by itself', async () => {
     await context.close();
     line.close();
 });
+
+it('a phone that keeps no files has its styles although they are lost on their second way', async () => {
+    const phone = await phoneAt(demo.browser, owner, 'about:blank', { serviceWorkers: 'block' });
+    let asked = 0;
+    // The browser keeps nothing of a page whose requests are routed.
+    await phone.route('**/styles-*.css', route => (++asked === 2 ? route.abort() : route.continue()));
+    await phone.goto(demo.url + linkOf(owner, tables[0]));
+    await new Guest(phone).shown();
+    expect(asked).toBe(3);
+    expect(await phone.locator('link[rel=stylesheet]').count()).toBe(1);
+    await phone.context().close();
+});

@@ -144,13 +144,20 @@ globalThis.zboBring = async names => {
     );
 };
 
+/** A phone without room for files fetches them again here, and may lose them this time. */
 async function addStyles(): Promise<void> {
     await zboBring([PAGE.styles]);
-    const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: PAGE.styles });
-    await new Promise(resolve => {
-        link.onload = link.onerror = resolve;
-        document.head.append(link);
-    });
+    for (let tries = 1; tries <= PATIENT_TRIES; tries++) {
+        const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: PAGE.styles });
+        const isThere = await new Promise(resolve => {
+            link.onload = () => resolve(true);
+            link.onerror = () => resolve(false);
+            document.head.append(link);
+        });
+        if (isThere) return;
+        link.remove();
+        await new Promise(resolve => setTimeout(resolve, FIRST_MS * tries));
+    }
 }
 
 async function start(): Promise<void> {

@@ -50,6 +50,8 @@ export class overlayService {
     private readonly _lang = inject(languageService);
     private readonly _parts: Partial<Record<DialogName, Promise<Type<unknown>>>> = {};
     private _toolkit: EnvironmentInjector | null = null;
+    /** The button of the page that asked, until it has the keyboard again: one dialog may follow from another's answer. */
+    private _asked: HTMLButtonElement | null = null;
 
     async Toast(options: ToastOptions): Promise<Overlay> {
         if (!globalThis.document) return NOWHERE;
@@ -69,7 +71,8 @@ export class overlayService {
         const modals = await this._part(toolkit => toolkit.ModalController);
         const modal = await modals.create({ ...options, component });
         modal.addEventListener('ionModalWillPresent', () => nameByHeading(modal), { once: true });
-        if (asking instanceof HTMLButtonElement) giveBackAfter(modal, asking);
+        if (asking instanceof HTMLButtonElement && !asking.closest('ion-modal')) this._asked = asking;
+        this._giveBackAfter(modal, asking);
         return uncoverAfter(modal);
     }
 
@@ -99,6 +102,23 @@ export class overlayService {
     /** Whether questions can be asked now; otherwise the person has been told why nothing happens. */
     async CanAsk(): Promise<boolean> {
         return !globalThis.document || (await this._inTime(this._load('modal-alert'))) !== null;
+    }
+
+    /**
+     * The toolkit gives the keyboard back at once, which a button can't take that rests until it has its answer. Where the
+     * answer has removed the button, the one beside it takes the keyboard.
+     */
+    private _giveBackAfter(overlay: Overlay, asking: Element | null): void {
+        const beside = asking?.parentElement;
+        const giveBack = () => {
+            const isGone = !asking?.isConnected;
+            for (const button of [asking, this._asked, isGone && beside?.querySelector('button')]) {
+                if (document.activeElement !== document.body) break;
+                if (button instanceof HTMLButtonElement) button.focus({ preventScroll: true });
+            }
+            if (document.activeElement === this._asked || !this._asked?.isConnected) this._asked = null;
+        };
+        void overlay.onDidDismiss().then(() => setTimeout(giveBack, ANSWERED_MS));
     }
 
     /** The part, or null when it is late. It still comes, and is there for the next tap. */
@@ -147,12 +167,6 @@ function uncoverAfter<Shown extends Overlay>(overlay: Shown): Shown {
         }),
     );
     return overlay;
-}
-
-/** The toolkit gives the keyboard back at once, which a button can't take that rests until it has its answer. */
-function giveBackAfter(overlay: Overlay, button: HTMLButtonElement): void {
-    const giveBack = () => document.activeElement === document.body && button.focus({ preventScroll: true });
-    void overlay.onDidDismiss().then(() => setTimeout(giveBack, ANSWERED_MS));
 }
 
 /** Whoever can't see a dialog hears what its heading says, unless its opener has named it. */

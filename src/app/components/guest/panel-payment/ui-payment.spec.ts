@@ -110,3 +110,15 @@ it('closes once the last bill of the table is paid', async () => {
     }
     expect(closed).toHaveBeenCalledExactlyOnceWith(false);
 });
+
+it('who hears the screen is at the ways to pay once they open, and back at the bill afterwards', async () => {
+    const { tap, element, part, settle } = await openBills();
+    document.body.append(element);
+    element.querySelector<HTMLInputElement>('input[type=checkbox]')!.click();
+    await settle();
+    part('payment-show-button')!.focus();
+    await tap('payment-show-button');
+    expect(document.activeElement!.role).toBe('dialog');
+    await tap('payment-hide-button');
+    expect(document.activeElement).toBe(part('payment-show-button'));
+});

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject, signal } from '@angular/core';
-import { backCloses } from '../../../modules/common/back-service';
 import { elapsed } from '../../../modules/common/elapsed';
 import { languageSupport } from '../../../modules/common/language-support';
 import { OneAtATime } from '../../../modules/common/one-at-a-time';
@@ -14,8 +13,8 @@ import type { Ticket } from '../../../modules/model/ticket';
 import { IonIcon } from '../../common/icons';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiPaypalTicket } from '../../common/ui-paypal/ui-paypal';
-import { UiHeard } from '../../common/ui-heard/ui-heard';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
+import { SidePanel } from '../../login/side-panel';
 import { cashAsking } from '../../model/ticket/cash-asking';
 import { GuestReceipt } from '../guest-receipt/guest-receipt';
 
@@ -25,7 +24,7 @@ const chosen = new WeakSet<Ticket>();
 /** Which of the table's bills a guest pays, and how. */
 @Component({
     selector: 'ui-payment',
-    imports: [GuestReceipt, IonIcon, UiAmount, UiHeard, UiPaypalTicket, UiTitleBar],
+    imports: [GuestReceipt, IonIcon, SidePanel, UiAmount, UiPaypalTicket, UiTitleBar],
     templateUrl: './ui-payment.html',
     styleUrls: ['../guest-panel.css', '../guest-bill.css', './ui-payment.css'],
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -58,7 +57,6 @@ export class UiPayment extends languageSupport {
             () => this._qrcode?.place,
             place => place.OnRefresh,
         );
-        backCloses(this.ShowPayment, () => this.OnHidePayment());
     }
 
     private get _qrcode(): QrCode | null {
