@@ -1,4 +1,5 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
+import { announceService } from '../../../../modules/common/announce-service';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { kilograms } from '../../../../modules/model/kilograms';
 import { IonIcon } from '../../../common/icons';
@@ -16,7 +17,7 @@ const MOST = 99;
             [attr.data-id]="name + '-delone-button'"
             [attr.aria-label]="tr('@ticket_one_less')"
             [disabled]="disabled || amount <= 1"
-            (click)="amountChange.emit(amount - 1)"
+            (click)="Change(amount - 1)"
         >
             <ion-icon class="zb-icon" name="remove-outline" aria-hidden="true" />
         </button>
@@ -28,7 +29,7 @@ const MOST = 99;
             [disabled]="disabled"
             (click)="onAdd.emit()"
         >
-            {{ text }}
+            {{ TextOf(amount) }}
         </button>
         <button
             type="button"
@@ -36,7 +37,7 @@ const MOST = 99;
             [attr.data-id]="name + '-addone-button'"
             [attr.aria-label]="tr('@ticket_one_more')"
             [disabled]="disabled || amount >= most"
-            (click)="amountChange.emit(amount + 1)"
+            (click)="Change(amount + 1)"
         >
             <ion-icon class="zb-icon" name="add-outline" aria-hidden="true" />
         </button>
@@ -71,10 +72,16 @@ export class UiAdder extends languageSupport {
     @Output() readonly amountChange = new EventEmitter<number>();
     @Output() readonly onAdd = new EventEmitter<void>();
 
+    private readonly _announcer = inject(announceService);
     protected readonly most = MOST;
 
-    protected get text(): string {
-        const { amount, grams } = this;
+    protected Change(amount: number): void {
+        this.amountChange.emit(amount);
+        this._announcer.Say(this.TextOf(amount));
+    }
+
+    protected TextOf(amount: number): string {
+        const { grams } = this;
         if (grams === null) return this.tr('@ticket_product_add_accept', [amount, '']);
         return this.tr('@ticket_product_add_accept', [kilograms(amount * grams), this.tr('@kilograms')]);
     }

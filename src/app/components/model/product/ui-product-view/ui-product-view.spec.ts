@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { announceService } from '../../../../modules/common/announce-service';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';
 import { openBar } from '../../../../modules/model/testing/test-bar';
@@ -47,11 +48,13 @@ const optionsOf = (product: Product) => product.categories.flatMap(({ options })
 
 it('adds as many units as asked, with their options and notes, and closes', async () => {
     const dish = sell(2, '00000', 0.5, -0.3);
-    const { tap, type, total } = await open({ product: dish, amount: 2, options: [optionsOf(dish)[0]] });
+    const { tap, type, total, part } = await open({ product: dish, amount: 2, options: [optionsOf(dish)[0]] });
     expect(total()).toBe('2,50€');
     await tap('productview_null_check');
     await type('productview-notes-area', ' Sin sal ');
     await tap('productview-addone-button');
+    // Who can't see the number hears it.
+    expect(TestBed.inject(announceService).Text()).toBe(part('productview-add-button')!.textContent!.trim());
     await tap('productview-add-button');
     expect(units().map(({ comments, charge }) => [comments, charge])).toEqual(Array(3).fill(['Sin sal', 2]));
     expect(closed).toBe(1);
