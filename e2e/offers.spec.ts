@@ -111,6 +111,7 @@ it('an offer is changed while somebody else changes the price of one of its prod
         await page.getByTestId('taboffers-offer-thumb').filter({ hasText: 'Aperitivo' }).click();
         await expect.poll(() => page.getByTestId('offerproduct-thumbnail').allInnerTexts()).toHaveLength(2);
         expect((await page.getByTestId('offerproduct-thumbnail').allInnerTexts()).join()).toMatch(/2,70/);
-        await page.context().close();
     }
+    // Not before: what a device has not sent yet would be gone with it.
+    for (const { page } of [editor, other]) await page.context().close();
 });

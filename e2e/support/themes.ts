@@ -7,7 +7,12 @@ export type Theme = (typeof THEMES)[number];
 async function isDrawn(page: Page): Promise<void> {
     await page.waitForFunction(() => {
         const pictures = [...document.images].every(image => image.complete || image.loading === 'lazy');
-        return pictures && !document.querySelector('ion-loading');
+        // A dialog stands on the page for a moment before it begins to appear.
+        const dialogs = [...document.querySelectorAll('ion-modal:not(.overlay-hidden)')].every(dialog => {
+            const frame = dialog.shadowRoot?.querySelector('.modal-wrapper');
+            return !frame || getComputedStyle(frame).opacity === '1';
+        });
+        return pictures && dialogs && !document.querySelector('ion-loading');
     });
     await page.evaluate(() => document.fonts.ready);
 }
