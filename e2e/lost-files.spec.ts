@@ -98,7 +98,9 @@ it("a waiter's first tables and products wait for no file any more once the logi
     await expect.poll(() => Date.now() - heard, { timeout: 20_000 }).toBeGreaterThan(REST_MS);
     await page.route(/\.js$/, route => route.abort());
     await enter(page);
-    await new TablesTab(page).card(tables.pop()!).click();
+    // Those of the orders that were paid meanwhile are free again.
+    await owner.catchUp();
+    await new TablesTab(page).card(freeTables(owner)[0]).click();
     await (await new OrderMenu(page).shown()).tap('gilda');
     await context.close();
 });
@@ -122,7 +124,7 @@ it('a phone that keeps no files has its styles although they are lost on their s
     let asked = 0;
     // The browser keeps nothing of a page whose requests are routed.
     await phone.route('**/styles-*.css', route => (++asked === 2 ? route.abort() : route.continue()));
-    await phone.goto(demo.url + linkOf(owner, tables[0]));
+    await phone.goto(demo.url + linkOf(owner, 4));
     await new Guest(phone).shown();
     expect(asked).toBe(3);
     expect(await phone.locator('link[rel=stylesheet]').count()).toBe(1);
