@@ -12,7 +12,7 @@ import { PASSWORD } from '../server/testing/serve';
 import { Follower } from '../server/testing/venue';
 import { dataService } from '../src/app/modules/data-service';
 import type { Place } from '../src/app/modules/model/place';
-import { placeOrder } from '../src/app/modules/model/ticket-actions';
+import { placeOrder } from '../src/app/modules/model/orders/ticket-actions';
 import { TestDevice } from '../src/app/modules/sync/testing/test-device';
 import { viewService } from '../src/app/modules/view-service';
 import { Bench, figure, percentile } from './measure';

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { TestSurroundings } from '../src/app/modules/model/testing/test-surroundings';
 import type { Ticket } from '../src/app/modules/model/ticket';
-import { TicketUpdate } from '../src/app/modules/model/ticket-update';
+import { TicketUpdate } from '../src/app/modules/model/orders/ticket-update';
 import { demoVenue, updateRows } from './demo-venue';
 
 /** What the demo charges must be what the application itself makes of it, or amounts change when a ticket is opened. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { readFile } from 'node:fs/promises';
-import { lookOf, pageText } from '../src/app/modules/model/printed-page';
+import { lookOf, pageText } from '../src/app/modules/model/paper/printed-page';
 import { SCREENS } from '../tools/screens';
 import { DESKTOP, OWNER, journey } from './support/journey';
 

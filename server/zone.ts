@@ -1,5 +1,5 @@
 import { fromServerTime, toServerTime } from '@wire/time';
-import { knownZone, localTime } from '../src/app/modules/model/local-time';
+import { knownZone, localTime } from '../src/app/modules/model/values/local-time';
 import type { Store } from './store/store';
 
 const DEFAULT = 'Europe/Madrid';

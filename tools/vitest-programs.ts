@@ -1,4 +1,4 @@
-import { findProgram } from '../server/find-program';
+import { findProgram } from '../server/upkeep/find-program';
 import { installPackage } from './install-package';
 
 /** Runs once before all unit tests: some check what we make with programs that are not ours. */

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { createServer, type AddressInfo } from 'node:net';
 import { createInterface } from 'node:readline';
 import { expect, onTestFinished } from 'vitest';
-import { findProgram } from '../../server/find-program';
+import { findProgram } from '../../server/upkeep/find-program';
 import { installPackage } from '../../tools/install-package';
 import { PHONE } from './devices';
 

@@ -1,5 +1,5 @@
 import { ErrorCode } from '@wire/errors';
-import { Refusal } from '../answer';
+import { Refusal } from '../http/answer';
 import type { Site } from '../site';
 import type { Logins } from '../store/logins';
 import type { Row, Store } from '../store/store';

@@ -1,5 +1,5 @@
 import { ErrorCode } from '@wire/errors';
-import { Refusal } from '../answer';
+import { Refusal } from '../http/answer';
 
 /** Counts attempts, and refuses more than `most` within `seconds`. */
 export class Limit {

@@ -1,6 +1,6 @@
 import { ErrorCode } from '@wire/errors';
 import { toServerTime } from '@wire/time';
-import { Refusal } from '../answer';
+import { Refusal } from '../http/answer';
 import { Caller } from '../rights/caller';
 import { Logins, seconds } from '../store/logins';
 import type { Store } from '../store/store';

@@ -1,4 +1,4 @@
-import { statusAction } from '../../src/app/modules/model/status-action';
+import { statusAction } from '../../src/app/modules/model/orders/status-action';
 import type { Entry } from '../store/activity';
 import type { Row } from '../store/store';
 

@@ -1,6 +1,6 @@
 import { toServerTime } from '@wire/time';
 import SQLite from 'better-sqlite3';
-import { sumCents, toCents } from '../../src/app/modules/model/price-parts';
+import { sumCents, toCents } from '../../src/app/modules/model/values/price-parts';
 import { Activity } from '../store/activity';
 import { addLate } from '../store/late-payments';
 import { Periods } from '../store/periods';

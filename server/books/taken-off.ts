@@ -1,4 +1,4 @@
-import { sumCents } from '../../src/app/modules/model/price-parts';
+import { sumCents } from '../../src/app/modules/model/values/price-parts';
 import type { Row, Store } from '../store/store';
 import type { Changed } from './books';
 

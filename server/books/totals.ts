@@ -1,5 +1,5 @@
 import { methodOf, type PaymentCode } from '@wire/payments';
-import { sumCents } from '../../src/app/modules/model/price-parts';
+import { sumCents } from '../../src/app/modules/model/values/price-parts';
 import type { ClosedLine, ClosedTicket } from '../store/periods';
 import type { Row } from '../store/store';
 

@@ -1,4 +1,4 @@
-import type { Services } from '../answer';
+import type { Services } from '../http/answer';
 import { storedName } from '../files';
 import { markUnsigned, unsigned, venuesToSign } from '../store/guest-orders';
 import { signableRecords, signedSince } from '../store/unsigned';
@@ -31,7 +31,7 @@ export function keepSigning(services: Services): () => void {
 async function signAll(venue: string, services: Services): Promise<void> {
     const { store } = services;
     if (signedSince(store, venue) === null || !(await canSign(venue, services))) return;
-    const { prepareNodeXml } = await import('../../src/app/modules/model/node-xml');
+    const { prepareNodeXml } = await import('../../src/app/modules/model/tax/node-xml');
     prepareNodeXml();
     for (const id of unsigned(store, venue)) {
         const row = store.get('TICKET', id)!;
@@ -49,7 +49,7 @@ async function canSign(venue: string, { store, site }: Services): Promise<boolea
     const link = store.find('PLACELINK', { place: venue, link: 'pemcert' }).find(({ url }) => url);
     const pem = site.folder.read('keys', storedName(link?.url) ?? '');
     if (!pem) return false;
-    const { readPem } = await import('../../src/app/modules/model/ticket-bai-signature');
+    const { readPem } = await import('../../src/app/modules/model/tax/ticket-bai-signature');
     return readPem(pem.toString('utf8')).then(
         () => true,
         () => false,

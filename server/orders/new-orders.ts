@@ -1,5 +1,5 @@
 import { TicketFlags } from '@wire/flags';
-import { canBeHad, canOrder } from '../../src/app/modules/model/guest-order';
+import { canBeHad, canOrder } from '../../src/app/modules/model/orders/guest-order';
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
 import { optionOf } from '../option';
@@ -7,7 +7,7 @@ import { isStaff } from '../rights/caller';
 import { forgetNewUnit, forgetNewUnits, newUnits, setAccepted } from '../store/new-units';
 import type { Row, Store } from '../store/store';
 import type { Applied, Work } from '../sync/apply';
-import { isTaken } from './payments';
+import { isTaken } from '../merging/payments';
 
 const ORDERED = ['AC', 'RD', 'PP'];
 

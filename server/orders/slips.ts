@@ -1,12 +1,12 @@
 import { TicketFlags } from '@wire/flags';
 import { RECENT_MS } from '@wire/time';
 import { readFileSync } from 'node:fs';
-import { awaitsPayment, slipBlocks, slipHead, slipMarkup } from '../../src/app/modules/model/order-slip';
+import { awaitsPayment, slipBlocks, slipHead, slipMarkup } from '../../src/app/modules/model/paper/order-slip';
 import type { PlacePrint } from '../../src/app/modules/model/place-print';
-import { asStored, cutToLength, lookOf, NO_MARGINS, pageText } from '../../src/app/modules/model/printed-page';
+import { asStored, cutToLength, lookOf, NO_MARGINS, pageText } from '../../src/app/modules/model/paper/printed-page';
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
-import type { Services } from '../answer';
+import type { Services } from '../http/answer';
 import type { Site } from '../site';
 import { fromHome } from '../home';
 import { serviceOf } from '../printing/print-service';

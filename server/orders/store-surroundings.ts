@@ -2,19 +2,19 @@ import type { InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { NEVER } from 'rxjs';
-import type { DataObject } from '../../src/app/modules/model/data-object';
-import { DocumentChain } from '../../src/app/modules/model/document-chain';
+import type { DataObject } from '../../src/app/modules/model/base/data-object';
+import { DocumentChain } from '../../src/app/modules/model/tax/document-chain';
 import { MODEL_CLASSES } from '../../src/app/modules/model/model-classes';
 import type { Place } from '../../src/app/modules/model/place';
-import { Storage } from '../../src/app/modules/model/storage';
+import { Storage } from '../../src/app/modules/model/base/storage';
 import type { TicketChange } from '../../src/app/modules/model/ticket-change';
 import type {
     LastInvoice,
     ModelOptions,
     ModelSurroundings,
     PendingChange,
-} from '../../src/app/modules/model/surroundings';
-import type { Services } from '../answer';
+} from '../../src/app/modules/model/base/surroundings';
+import type { Services } from '../http/answer';
 import { storedName } from '../files';
 import { lastRecord } from '../requests/device/tickets';
 import { GUEST_SERIES } from '../store/numbers';

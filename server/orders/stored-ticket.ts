@@ -1,5 +1,5 @@
 import type { Ticket } from '../../src/app/modules/model/ticket';
-import type { Services } from '../answer';
+import type { Services } from '../http/answer';
 import { Caller, type Role } from '../rights/caller';
 import type { Row } from '../store/store';
 import { applyChanges } from '../sync/apply';

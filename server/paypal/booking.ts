@@ -1,9 +1,9 @@
 import { ProductFlags } from '@wire/flags';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { randomInt } from 'node:crypto';
-import type { Services } from '../answer';
+import type { Services } from '../http/answer';
 import { optionOf } from '../option';
-import { isSettled, isTaken } from '../orders/payments';
+import { isSettled, isTaken } from '../merging/payments';
 import { openTicket } from '../orders/stored-ticket';
 import type { Checkout } from '../store/checkouts';
 import { noteNewUnit } from '../store/new-units';

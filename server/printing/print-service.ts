@@ -1,4 +1,4 @@
-import type { Services } from '../answer';
+import type { Services } from '../http/answer';
 import type { Row, Store } from '../store/store';
 import type { Applied } from '../sync/apply';
 import { trayOf } from './spool';

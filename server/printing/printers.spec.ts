@@ -4,7 +4,7 @@ import { createServer, type AddressInfo, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { findProgram } from '../find-program';
+import { findProgram } from '../upkeep/find-program';
 import { DataFolder } from '../folder';
 import { settingsFrom } from '../settings';
 import { Site } from '../site';

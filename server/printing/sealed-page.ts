@@ -1,4 +1,4 @@
-import { escaped } from '../escaped';
+import { escaped } from '../http/escaped';
 import { typeOf } from '../files';
 import type { DataFolder } from '../folder';
 

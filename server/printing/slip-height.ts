@@ -1,5 +1,5 @@
 import { StandardFontEmbedder, StandardFonts } from 'pdf-lib';
-import { type PageLook, NO_MARGINS, pixelsToMillimetres } from '../../src/app/modules/model/printed-page';
+import { type PageLook, NO_MARGINS, pixelsToMillimetres } from '../../src/app/modules/model/paper/printed-page';
 import { textOf } from './text-pdf';
 
 const PIXELS_PER_MM = 96 / 25.4;

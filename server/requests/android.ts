@@ -1,4 +1,4 @@
-import { Raw, type Handler } from '../answer';
+import { Raw, type Handler } from '../http/answer';
 
 /** The application package for phones, when somebody has put one into the folder of uploads. */
 export const application: Handler = ({ name, site }) => {

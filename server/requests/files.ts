@@ -1,5 +1,5 @@
 import { toBuffer } from 'qrcode';
-import { Raw, type Handler } from '../answer';
+import { Raw, type Handler } from '../http/answer';
 import { typeOf } from '../files';
 
 const missing = new Raw('text/plain', '', 404);

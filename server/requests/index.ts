@@ -1,4 +1,4 @@
-import { account, anyone, owner, session, staff, visitor, type Request } from '../answer';
+import { account, anyone, owner, session, staff, visitor, type Request } from '../http/answer';
 import { application } from './android';
 import { avatar } from './avatar/avatar';
 import { online } from './base/online';

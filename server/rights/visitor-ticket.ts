@@ -1,7 +1,7 @@
 import { TicketFlags, type FlagText } from '@wire/flags';
 import { fromServerTime } from '@wire/time';
 import { optionOf } from '../option';
-import { isTaken } from '../orders/payments';
+import { isTaken } from '../merging/payments';
 import type { Row, Store } from '../store/store';
 import type { Caller } from './caller';
 import type { Fields, Proposal } from './writing';

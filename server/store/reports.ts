@@ -1,6 +1,6 @@
 import { REPORTED_TABLES } from '@wire/reports';
 import { TABLES, type TableName } from '@wire/tables';
-import { shareOut, sumCents } from '../../src/app/modules/model/price-parts';
+import { shareOut, sumCents } from '../../src/app/modules/model/values/price-parts';
 import { TICKET_FAMILY } from './family';
 import type { Store } from './store';
 

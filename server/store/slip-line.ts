@@ -1,5 +1,5 @@
-import type { SlipBlock, SlipHead } from '../../src/app/modules/model/order-slip';
-import type { Printer } from '../../src/app/modules/model/printed-page';
+import type { SlipBlock, SlipHead } from '../../src/app/modules/model/paper/order-slip';
+import type { Printer } from '../../src/app/modules/model/paper/printed-page';
 import type { Store } from './store';
 
 /** An order slip of the server that its printer does not have yet. */

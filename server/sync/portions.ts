@@ -1,7 +1,7 @@
 import { TABLES } from '@wire/tables';
 import { LONG_LISTS } from '../store/family';
 import type { Store } from '../store/store';
-import { SAVED_ANEW } from './overtaken';
+import { SAVED_ANEW } from '../merging/overtaken';
 import { idOf, readChange, uuidOf, type Change } from './records';
 
 /** Others are served between two portions. */

@@ -2,7 +2,7 @@ import type { TableName } from '@wire/tables';
 import type { Fields } from '../rights/writing';
 import type { Row } from '../store/store';
 import type { Work } from './apply';
-import { partOf, productOptionRules, savedAnew } from './overtaken';
+import { partOf, productOptionRules, savedAnew } from '../merging/overtaken';
 import type { Change } from './records';
 import {
     cashRules,
@@ -15,8 +15,8 @@ import {
     tableRules,
 } from './rules-venue';
 import { userRules } from './rules-people';
-import { appliedRules, askRules, baiRules, changeRules, ticketRules } from './rules-ticket';
-import { unitRules } from './rules-unit';
+import { appliedRules, askRules, baiRules, changeRules, ticketRules } from '../merging/rules-ticket';
+import { unitRules } from '../merging/rules-unit';
 
 /** What a table asks for beyond rights and formats. */
 export interface Rules {

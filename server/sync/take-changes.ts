@@ -1,5 +1,5 @@
 import { setImmediate as pause } from 'node:timers/promises';
-import type { Services } from '../answer';
+import type { Services } from '../http/answer';
 import { dropKeys } from '../files';
 import { signOrders } from '../orders/document-signing';
 import { addUp, checkOrders } from '../orders/order-check';

@@ -2,7 +2,7 @@ import { toServerTime } from '@wire/time';
 import type { Books, Changed } from '../books/books';
 import type { DataFolder } from '../folder';
 import { optionOf } from '../option';
-import { readSandbox } from '../sandbox';
+import { readSandbox } from '../upkeep/sandbox';
 import type { Row, Store } from '../store/store';
 import { unsignedRecords } from '../store/unsigned';
 

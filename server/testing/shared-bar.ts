@@ -5,7 +5,7 @@ import { Offer } from '../../src/app/modules/model/offer';
 import { OfferProduct } from '../../src/app/modules/model/offer-product';
 import { Product } from '../../src/app/modules/model/product';
 import type { Ticket } from '../../src/app/modules/model/ticket';
-import * as staff from '../../src/app/modules/model/ticket-actions';
+import * as staff from '../../src/app/modules/model/orders/ticket-actions';
 import { serve } from './serve';
 import { closeTill, openTill, until, type Till } from './tills';
 

@@ -15,7 +15,7 @@ import type { ComponentRef, Provider, Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { NEVER, Subject } from 'rxjs';
 import { type Mocked, onTestFinished, vi } from 'vitest';
-import { PANELS } from '../app/components/login/place-screen/panels';
+import { PANELS } from '../app/components/login/place/shell/panels';
 import { alertService } from '../app/modules/common/alert-service';
 import { httpService } from '../app/modules/common/http-service';
 import { languageService } from '../app/modules/common/language-service';

@@ -1,5 +1,5 @@
-import { Raw, type Handler } from '../../answer';
-import { escaped } from '../../escaped';
+import { Raw, type Handler } from '../../http/answer';
+import { escaped } from '../../http/escaped';
 
 /** A picture with the initials of a name, for what has no photo. */
 export const avatar: Handler = ({ query }) => {

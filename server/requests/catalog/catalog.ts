@@ -1,13 +1,13 @@
 import { ErrorCode } from '@wire/errors';
 import { readFile } from 'node:fs/promises';
-import { bare, Raw, Refusal, type Handler, type PlaceCall } from '../../answer';
-import { UPLOAD_MS } from '../../body';
+import { bare, Raw, Refusal, type Handler, type PlaceCall } from '../../http/answer';
+import { UPLOAD_MS } from '../../http/body';
 import { CatalogueImport, readCatalogue } from '../../catalogue/import-file';
 import { SHARED_CATALOGUE } from '../../catalogue/shared';
 import { typeOf } from '../../files';
 import { isFileName } from '../../folder';
 import { fromHome } from '../../home';
-import { record, text } from '../../input';
+import { record, text } from '../../http/input';
 import { mayLeave } from '../../rights/share';
 
 export const catalog: Handler = () => bare(SHARED_CATALOGUE);

@@ -1,12 +1,12 @@
 import { ErrorCode } from '@wire/errors';
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
-import { Raw, Refusal, type Call, type Handler } from '../../answer';
+import { Raw, Refusal, type Call, type Handler } from '../../http/answer';
 import { storedName } from '../../files';
-import { text } from '../../input';
+import { text } from '../../http/input';
 import { application } from '../android';
 import { qrcode, upload } from '../files';
-import { isLoopback } from '../../origins';
+import { isLoopback } from '../../http/origins';
 import { isStaff } from '../../rights/caller';
 
 const FILES: Readonly<Record<string, Handler>> = { upload, qrcode, android: application };

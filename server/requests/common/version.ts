@@ -1,4 +1,4 @@
-import type { Handler } from '../../answer';
+import type { Handler } from '../../http/answer';
 import { SERVER_VERSION } from '../../version';
 
 /** The versions that are served. A lower application version than the published one would force an update. */

@@ -1,6 +1,6 @@
 import { ErrorCode } from '@wire/errors';
-import { Refusal, type Handler, type PlaceCall } from '../../answer';
-import { record, text } from '../../input';
+import { Refusal, type Handler, type PlaceCall } from '../../http/answer';
+import { record, text } from '../../http/input';
 import { takeChanges } from '../../sync/take-changes';
 
 /**

@@ -1,9 +1,9 @@
 import { ErrorCode } from '@wire/errors';
 import { INVOICE_LETTERS, invoiceNumber } from '@wire/invoice-numbers';
 import { fromServerTime } from '@wire/time';
-import { localTime } from '../../../src/app/modules/model/local-time';
-import type { LastInvoice } from '../../../src/app/modules/model/surroundings';
-import { Refusal, type Handler, type PlaceCall } from '../../answer';
+import { localTime } from '../../../src/app/modules/model/values/local-time';
+import type { LastInvoice } from '../../../src/app/modules/model/base/surroundings';
+import { Refusal, type Handler, type PlaceCall } from '../../http/answer';
 import { takesDeliveries } from '../../option';
 import { mayOrder } from '../../orders/order-limit';
 import { mayLeave, ROW } from '../../rights/share';

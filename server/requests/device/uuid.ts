@@ -1,8 +1,8 @@
 import { ErrorCode } from '@wire/errors';
 import { randomUUID } from 'node:crypto';
 import { Limit } from '../../accounts/limits';
-import { Refusal, type Handler } from '../../answer';
-import { text } from '../../input';
+import { Refusal, type Handler } from '../../http/answer';
+import { text } from '../../http/input';
 
 const newDevices = new Limit(100, 3600);
 

@@ -1,8 +1,8 @@
 import { ErrorCode } from '@wire/errors';
 import { timingSafeEqual } from 'node:crypto';
-import { Raw, Refusal, type Call, type Handler } from '../../answer';
+import { Raw, Refusal, type Call, type Handler } from '../../http/answer';
 import { Limit } from '../../accounts/limits';
-import { id, record, text } from '../../input';
+import { id, record, text } from '../../http/input';
 import { readerOf, type Target } from '../../rights/reading';
 import { answerWith } from '../../sync/answer-text';
 

@@ -3,9 +3,9 @@ import { MOST_LOG_LINES } from '@wire/log-lines';
 import { createHmac, randomBytes } from 'node:crypto';
 import { appendFileSync, existsSync, readdirSync, renameSync, statSync, unlinkSync } from 'node:fs';
 import { Limit } from '../../accounts/limits';
-import { Refusal, type Handler } from '../../answer';
+import { Refusal, type Handler } from '../../http/answer';
 import type { DataFolder } from '../../folder';
-import { record, text } from '../../input';
+import { record, text } from '../../http/input';
 
 const LARGEST = 5 * 1024 * 1024;
 /** Anybody may open a campaign, so their number has an end, and the oldest gives way. */

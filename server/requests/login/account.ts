@@ -1,8 +1,8 @@
-import { bare, redirect, type Handler, type Raw } from '../../answer';
+import { bare, redirect, type Handler, type Raw } from '../../http/answer';
 import { Limit } from '../../accounts/limits';
 import { passwordCode } from '../../accounts/passwords';
-import { record, text } from '../../input';
-import { plainPage } from '../../plain-page';
+import { record, text } from '../../http/input';
+import { plainPage } from '../../http/plain-page';
 
 const registrations = new Limit(20, 3600);
 /** The form asks at each key, so this only stops those who try out long lists of names. */

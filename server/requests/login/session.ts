@@ -1,6 +1,6 @@
 import { ErrorCode } from '@wire/errors';
-import { Refusal, type AccountCall, type Handler } from '../../answer';
-import { record, text } from '../../input';
+import { Refusal, type AccountCall, type Handler } from '../../http/answer';
+import { record, text } from '../../http/input';
 
 /** Opens a session for an account. Nobody learns from the answer whether the name exists. */
 export const login: Handler = async ({ json, query, from, sessions, accounts }) => {

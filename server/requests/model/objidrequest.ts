@@ -1,7 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import { isTableName } from '@wire/tables';
-import { Refusal, type Handler, type SessionCall } from '../../answer';
-import { id } from '../../input';
+import { Refusal, type Handler, type SessionCall } from '../../http/answer';
+import { id } from '../../http/input';
 import { marksReader, masked, readerOf } from '../../rights/reading';
 import type { Reader } from '../../store/views';
 

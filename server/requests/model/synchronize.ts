@@ -1,7 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime } from '@wire/time';
 import { setImmediate as pause } from 'node:timers/promises';
-import { Raw, Refusal, type Handler, type SessionCall } from '../../answer';
+import { Raw, Refusal, type Handler, type SessionCall } from '../../http/answer';
 import { isStaff, type Caller } from '../../rights/caller';
 import { masked, ownRow, readerOf, type Target } from '../../rights/reading';
 import type { Reader } from '../../store/views';

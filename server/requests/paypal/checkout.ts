@@ -8,15 +8,15 @@ import {
     type Handler,
     type Services,
     type SessionCall,
-} from '../../answer';
-import { escaped } from '../../escaped';
-import { id, text } from '../../input';
+} from '../../http/answer';
+import { escaped } from '../../http/escaped';
+import { id, text } from '../../http/input';
 import { isComplete } from '../../orders/new-orders';
 import { printLater } from '../../orders/slips';
 import { openTicket } from '../../orders/stored-ticket';
 import { book, centsOf, isPayable, takesPayPal } from '../../paypal/booking';
-import { plainPage } from '../../plain-page';
-import { readSandbox } from '../../sandbox';
+import { plainPage } from '../../http/plain-page';
+import { readSandbox } from '../../upkeep/sandbox';
 import { mayLeave, ROW } from '../../rights/share';
 import { Checkouts, type Checkout } from '../../store/checkouts';
 import { isDemo } from '../../store/demo-venues';

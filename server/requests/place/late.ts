@@ -1,5 +1,5 @@
-import { sumCents } from '../../../src/app/modules/model/price-parts';
-import type { Handler, PlaceCall } from '../../answer';
+import { sumCents } from '../../../src/app/modules/model/values/price-parts';
+import type { Handler, PlaceCall } from '../../http/answer';
 import { dropLate, latePayments } from '../../store/late-payments';
 
 /** What has changed in tills that were closed, for each closing; `last` is what `lateKnown` wants. */

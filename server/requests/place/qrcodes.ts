@@ -2,7 +2,7 @@ import { ErrorCode } from '@wire/errors';
 import { setImmediate as pause } from 'node:timers/promises';
 import { grayscale, PDFDocument, StandardFonts, type PDFFont, type PDFPage } from 'pdf-lib';
 import { create } from 'qrcode';
-import { Refusal, type Handler, type PlaceCall } from '../../answer';
+import { Refusal, type Handler, type PlaceCall } from '../../http/answer';
 import { storeUpload } from '../../files';
 import { mayLeave } from '../../rights/share';
 import type { Row } from '../../store/store';

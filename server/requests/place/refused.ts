@@ -1,5 +1,5 @@
 import { ErrorCode } from '@wire/errors';
-import { Refusal, type Handler, type PlaceCall } from '../../answer';
+import { Refusal, type Handler, type PlaceCall } from '../../http/answer';
 import { dropRefused, refusedOrders } from '../../store/refused-orders';
 import { takeChanges } from '../../sync/take-changes';
 

@@ -1,7 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import { fromServerTime, toServerTime } from '@wire/time';
-import { Raw, Refusal, type Handler, type PlaceCall, type SessionCall } from '../../answer';
-import { id } from '../../input';
+import { Raw, Refusal, type Handler, type PlaceCall, type SessionCall } from '../../http/answer';
+import { id } from '../../http/input';
 import { isStaff, type Role } from '../../rights/caller';
 import { COLUMNS } from '../../store/activity';
 import { Reports, type Span } from '../../store/reports';

@@ -1,4 +1,4 @@
-import { Raw, type Handler } from '../../answer';
+import { Raw, type Handler } from '../../http/answer';
 
 /** The program that connects a venue's own printers. Here pages go to a folder, so it only says where they are. */
 export const localProgram: Handler = ({ name, site }) => {

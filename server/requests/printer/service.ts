@@ -1,8 +1,16 @@
 import { ErrorCode } from '@wire/errors';
 import { toServerTime } from '@wire/time';
 import { Limit } from '../../accounts/limits';
-import { bare, Raw, Refusal, type AccountCall, type Handler, type PlaceCall, type SessionCall } from '../../answer';
-import { text } from '../../input';
+import {
+    bare,
+    Raw,
+    Refusal,
+    type AccountCall,
+    type Handler,
+    type PlaceCall,
+    type SessionCall,
+} from '../../http/answer';
+import { text } from '../../http/input';
 import { optionOf } from '../../option';
 import { printSlips } from '../../orders/slips';
 import { renderPdf } from '../../printing/chromium';

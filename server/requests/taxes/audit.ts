@@ -1,6 +1,6 @@
 import { ErrorCode } from '@wire/errors';
-import { Refusal, type Handler, type SessionCall } from '../../answer';
-import { id } from '../../input';
+import { Refusal, type Handler, type SessionCall } from '../../http/answer';
+import { id } from '../../http/input';
 import { isStaff } from '../../rights/caller';
 import type { Outcome, Service } from '../../taxes/tax-office';
 

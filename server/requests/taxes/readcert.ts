@@ -1,8 +1,8 @@
 import { ErrorCode } from '@wire/errors';
 import { X509Certificate } from 'node:crypto';
-import { Refusal, type AccountCall, type Handler } from '../../answer';
+import { Refusal, type AccountCall, type Handler } from '../../http/answer';
 import { storedName } from '../../files';
-import { text } from '../../input';
+import { text } from '../../http/input';
 
 const LARGEST = 1024 * 1024;
 
@@ -12,7 +12,7 @@ const LARGEST = 1024 * 1024;
  */
 export const readcert: Handler<AccountCall> = async call => {
     const { query, raw } = call;
-    const { readPem } = await import('../../../src/app/modules/model/ticket-bai-signature');
+    const { readPem } = await import('../../../src/app/modules/model/tax/ticket-bai-signature');
     const pem = raw.length > 0 ? decoded(raw) : (stored(call, text(query.pemfile))?.toString('latin1') ?? '');
     try {
         const { certificate } = await readPem(pem);

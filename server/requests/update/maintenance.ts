@@ -1,5 +1,5 @@
 import { ErrorCode } from '@wire/errors';
-import { Refusal, type AccountCall, type Handler } from '../../answer';
+import { Refusal, type AccountCall, type Handler } from '../../http/answer';
 import { DEMO_OWNER } from '../../settings';
 import { SERVER_VERSION } from '../../version';
 

@@ -7,7 +7,7 @@ import { Product } from './model/product';
 import type { Place } from './model/place';
 import type { QrCode } from './model/qr-code';
 import type { Ticket } from './model/ticket';
-import { placeOrder } from './model/ticket-actions';
+import { placeOrder } from './model/orders/ticket-actions';
 import { storeService } from './store-service';
 import { RowServer } from './sync/testing/row-server';
 import { TestDevice } from './sync/testing/test-device';

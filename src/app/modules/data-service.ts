@@ -14,14 +14,14 @@ import { Login } from './data/login';
 import { FiscalChange, Numbering, UncreatedTicket } from './data/numbering';
 import { ServiceRequests } from './data/service-requests';
 import { SessionControl } from './data/session-control';
-import type { DataObject } from './model/data-object';
-import { DocumentChain } from './model/document-chain';
+import type { DataObject } from './model/base/data-object';
+import { DocumentChain } from './model/tax/document-chain';
 import { MODEL_CLASSES } from './model/model-classes';
 import { logsService } from './logs-service';
 import type { Place } from './model/place';
 import type { QrCode } from './model/qr-code';
 import type { Session } from './model/session';
-import { Storage, isServerId } from './model/storage';
+import { Storage, isServerId } from './model/base/storage';
 import type {
     DevicePreferences,
     LastInvoice,
@@ -30,7 +30,7 @@ import type {
     NewTicket,
     PendingChange,
     Row,
-} from './model/surroundings';
+} from './model/base/surroundings';
 import type { Ticket } from './model/ticket';
 import type { User } from './model/user';
 import { storeService } from './store-service';
@@ -39,7 +39,7 @@ import { AccessMode, Answer, MainClock, RequestParams, syncService } from './syn
 import { viewService } from './view-service';
 
 export { Transaction } from './data/commits';
-export { Storage as dataStorage } from './model/storage';
+export { Storage as dataStorage } from './model/base/storage';
 
 const FETCH = 'model/objidrequest.php';
 /** Long enough to be read twice, between two guests. */

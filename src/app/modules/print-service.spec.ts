@@ -7,7 +7,7 @@ import { platformService } from './common/platform-service';
 import { toastService } from './common/toast-service';
 import type { Place } from './model/place';
 import type { Ticket } from './model/ticket';
-import type { Printer } from './model/printed-page';
+import type { Printer } from './model/paper/printed-page';
 import { printService } from './print-service';
 import * as frames from './print/frames';
 import { syncService } from './sync-service';

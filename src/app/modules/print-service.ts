@@ -11,7 +11,7 @@ import { offerFile } from './data/files';
 import type { Place } from './model/place';
 import type { Ticket } from './model/ticket';
 import { browserPrint, htmlHeight } from './print/frames';
-import { NO_MARGINS, PageLook, cutToLength, lookOf, pageText, type Printer } from './model/printed-page';
+import { NO_MARGINS, PageLook, cutToLength, lookOf, pageText, type Printer } from './model/paper/printed-page';
 import { RequestParams, syncService } from './sync-service';
 import { httpStatus } from './sync/requests';
 

@@ -9,7 +9,7 @@ import { ServiceRequests } from './data/service-requests';
 import { dataService } from './data-service';
 import type { PayAccount } from './model/pay-account';
 import type { Place } from './model/place';
-import { Storage } from './model/storage';
+import { Storage } from './model/base/storage';
 import { TestSurroundings } from './model/testing/test-surroundings';
 import { reportService } from './report-service';
 import { syncService } from './sync-service';

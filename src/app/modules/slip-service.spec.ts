@@ -11,7 +11,7 @@ import type { Place } from './model/place';
 import type { Product } from './model/product';
 import { openBar } from './model/testing/test-bar';
 import { Ticket } from './model/ticket';
-import * as staff from './model/ticket-actions';
+import * as staff from './model/orders/ticket-actions';
 import type { TicketProduct } from './model/ticket-product';
 import { printService } from './print-service';
 import { slipService } from './slip-service';

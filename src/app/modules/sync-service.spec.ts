@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChangeRecord } from '@wire/records';
-import { sharedTime } from './model/shared-clock';
+import { sharedTime } from './model/values/shared-clock';
 import { storeService } from './store-service';
 import { Dice } from './sync/testing/dice';
 import { ModelRow, RowModel, record } from './sync/testing/row-model';

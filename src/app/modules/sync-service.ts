@@ -10,7 +10,7 @@ import { languageService } from './common/language-service';
 import { refusalText } from './common/service-error';
 import { toastService } from './common/toast-service';
 import { nativeShell } from './common/transport';
-import { sharedTime } from './model/shared-clock';
+import { sharedTime } from './model/values/shared-clock';
 import { storeService } from './store-service';
 import { Changeset } from './sync/changeset';
 import { ClientSession, SessionPlace, SessionTable, SessionUser } from './sync/client-session';

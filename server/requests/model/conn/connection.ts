@@ -1,5 +1,5 @@
 import { ErrorCode } from '@wire/errors';
-import { Refusal, type Handler, type SessionCall } from '../../../answer';
+import { Refusal, type Handler, type SessionCall } from '../../../http/answer';
 
 /** Begins to follow the server for a device. What it follows, each synchronisation says itself. */
 export const create: Handler<SessionCall> = ({ caller, connections }) => ({

@@ -1,4 +1,4 @@
-import { priceParts, toCents } from '../../modules/model/price-parts';
+import { priceParts, toCents } from '../../modules/model/values/price-parts';
 
 const PRINTED = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 

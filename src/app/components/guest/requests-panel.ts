@@ -2,8 +2,8 @@ import { Directive, EventEmitter, Input, Output, inject } from '@angular/core';
 import { languageSupport } from '../../modules/common/language-support';
 import { guestService } from '../../modules/guest/guest-service';
 import type { AskWaiter } from '../../modules/model/ask-waiter';
-import { DataList } from '../../modules/model/data-list';
-import { isOwnCall, sumOfCalls } from '../../modules/model/guest-actions';
+import { DataList } from '../../modules/model/base/data-list';
+import { isOwnCall, sumOfCalls } from '../../modules/model/orders/guest-actions';
 import type { QrCode } from '../../modules/model/qr-code';
 import type { Ticket } from '../../modules/model/ticket';
 

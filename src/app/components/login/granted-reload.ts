@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import { alertService } from '../../modules/common/alert-service';
 import { languageService } from '../../modules/common/language-service';
 import type { Place } from '../../modules/model/place';
-import { isEdited } from '../../modules/model/ticket-copy';
+import { isEdited } from '../../modules/model/orders/ticket-copy';
 import { viewService } from '../../modules/view-service';
 
 /** For a screen's constructor: whether the page may load anew, which puts off what was not sent. */

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { ErrorCode } from '@wire/errors';
 import { syncService } from '../sync-service';
-import { fromBase64 } from '../model/base64';
+import { fromBase64 } from '../model/values/base64';
 import { languageService } from './language-service';
 import { failureText, refusalText } from './service-error';
 

@@ -1,4 +1,4 @@
-import { sharedTime } from '../model/shared-clock';
+import { sharedTime } from '../model/values/shared-clock';
 
 const HOUR = 60;
 

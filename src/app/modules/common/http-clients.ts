@@ -1,4 +1,4 @@
-import { fromBase64, toBase64 } from '../model/base64';
+import { fromBase64, toBase64 } from '../model/values/base64';
 import type { Transport } from './transport';
 
 export type HttpHeaders = Readonly<Record<string, string>>;

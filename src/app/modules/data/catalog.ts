@@ -1,14 +1,14 @@
 import { firstValueFrom, filter } from 'rxjs';
 import { AppConstants } from '../../app-constants';
 import type { dataService } from '../data-service';
-import type { CatalogObject } from '../model/catalog-object';
+import type { CatalogObject } from '../model/base/catalog-object';
 import type { Place } from '../model/place';
 import { Product } from '../model/product';
 import { ProductCategory } from '../model/product-category';
 import { ProductDepend } from '../model/product-depend';
 import { ProductOption } from '../model/product-option';
 import { ProductSelect } from '../model/product-select';
-import type { Photo } from '../model/schema';
+import type { Photo } from '../model/base/schema';
 import { SelectOption } from '../model/select-option';
 import type { syncService } from '../sync-service';
 import { httpStatus } from '../sync/requests';

@@ -1,8 +1,8 @@
 import { inject } from '@angular/core';
 import type { ChangeRecord } from '@wire/records';
 import { Subject } from 'rxjs';
-import type { DataObject } from '../model/data-object';
-import type { PendingChange } from '../model/surroundings';
+import type { DataObject } from '../model/base/data-object';
+import type { PendingChange } from '../model/base/surroundings';
 import { syncService } from '../sync-service';
 
 interface Waiter {

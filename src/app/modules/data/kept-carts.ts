@@ -3,7 +3,7 @@ import { Subscription, auditTime, filter, merge } from 'rxjs';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
 import type { dataService } from '../data-service';
-import { KeptCart, keepCart, refillCart } from '../model/kept-cart';
+import { KeptCart, keepCart, refillCart } from '../model/orders/kept-cart';
 import type { Place } from '../model/place';
 import type { Ticket } from '../model/ticket';
 import { StoredCart, storeService } from '../store-service';

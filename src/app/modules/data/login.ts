@@ -6,7 +6,7 @@ import { AppConstants } from '../../app-constants';
 import { HttpFailure, httpService } from '../common/http-service';
 import type { dataService } from '../data-service';
 import { takeEarlyAccess } from '../guest/early-access';
-import { isServerId } from '../model/storage';
+import { isServerId } from '../model/base/storage';
 import type { Place } from '../model/place';
 import type { Ticket } from '../model/ticket';
 import { storeService } from '../store-service';

@@ -1,8 +1,8 @@
 import type { InvoiceLetter } from '@wire/invoice-numbers';
 import { inject } from '@angular/core';
 import type { dataService } from '../data-service';
-import { issueTime } from '../model/local-time';
-import type { LastInvoice, NewTicket } from '../model/surroundings';
+import { issueTime } from '../model/values/local-time';
+import type { LastInvoice, NewTicket } from '../model/base/surroundings';
 import { storeService } from '../store-service';
 import { syncService } from '../sync-service';
 import { deviceSerial } from '../sync/client-session';

@@ -3,7 +3,7 @@ import { ErrorCode } from '@wire/errors';
 import { downloadService } from '../common/download-service';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
-import { fromBase64 } from '../model/base64';
+import { fromBase64 } from '../model/values/base64';
 import { Answer, RequestParams, syncService } from '../sync-service';
 import { parseRows } from '../sync/parse-answer';
 import { httpStatus } from '../sync/requests';

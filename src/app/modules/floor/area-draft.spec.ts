@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import type { DataObject } from '../model/data-object';
+import type { DataObject } from '../model/base/data-object';
 import type { DrawItem } from '../model/draw-item';
 import { PlaceArea } from '../model/place-area';
 import type { QrCode } from '../model/qr-code';

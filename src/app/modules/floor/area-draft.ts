@@ -1,11 +1,11 @@
 import { Subject } from 'rxjs';
-import type { BaseObject } from '../model/base-object';
-import type { DataObject } from '../model/data-object';
+import type { BaseObject } from '../model/base/base-object';
+import type { DataObject } from '../model/base/data-object';
 import type { DrawItem } from '../model/draw-item';
-import { inOrder } from '../model/in-order';
+import { inOrder } from '../model/catalogue/in-order';
 import type { PlaceArea } from '../model/place-area';
 import { type QrCode, byNumber } from '../model/qr-code';
-import type { ModelSurroundings } from '../model/surroundings';
+import type { ModelSurroundings } from '../model/base/surroundings';
 import { DraftItem } from './draft-item';
 import { drawingOf, furnish } from './new-item';
 import type { ItemType } from './floor-items';

@@ -1,6 +1,6 @@
 import { DrawItem } from '../model/draw-item';
 import type { PlaceArea } from '../model/place-area';
-import type { ModelSurroundings } from '../model/surroundings';
+import type { ModelSurroundings } from '../model/base/surroundings';
 
 type Values = Record<string, unknown>;
 

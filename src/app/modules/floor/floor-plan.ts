@@ -1,5 +1,5 @@
 import type { DrawItem } from '../model/draw-item';
-import { inOrder } from '../model/in-order';
+import { inOrder } from '../model/catalogue/in-order';
 import type { PlaceArea } from '../model/place-area';
 import type { QrCode } from '../model/qr-code';
 

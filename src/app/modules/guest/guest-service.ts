@@ -6,7 +6,7 @@ import { toastService } from '../common/toast-service';
 import { ServiceRequests } from '../data/service-requests';
 import { dataService } from '../data-service';
 import type { AskWaiter } from '../model/ask-waiter';
-import type { DataObject } from '../model/data-object';
+import type { DataObject } from '../model/base/data-object';
 import {
     WaiterPayment,
     askPayment,
@@ -18,8 +18,8 @@ import {
     placeGuestOrder,
     resumeGuestOrder,
     withdraw,
-} from '../model/guest-actions';
-import { priceParts, toCents } from '../model/price-parts';
+} from '../model/orders/guest-actions';
+import { priceParts, toCents } from '../model/values/price-parts';
 import type { QrCode } from '../model/qr-code';
 import type { Ticket } from '../model/ticket';
 import { RequestParams, syncService } from '../sync-service';

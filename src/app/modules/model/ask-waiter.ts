@@ -1,12 +1,12 @@
 import { RECENT_MS } from '@wire/time';
-import { DataObject } from './data-object';
-import { describe } from './describe';
-import { PriceParts, priceParts } from './price-parts';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
+import { PriceParts, priceParts } from './values/price-parts';
 import type { QrCode } from './qr-code';
 import type { Session } from './session';
-import { sharedTime } from './shared-clock';
+import { sharedTime } from './values/shared-clock';
 import type { Ticket } from './ticket';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export type AskReason = 'PAYCASH' | 'PAYCARD' | 'REFUND';
 

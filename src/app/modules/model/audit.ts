@@ -1,11 +1,11 @@
 import { AuditInfo } from './audit-info';
-import type { BaseObject } from './base-object';
+import type { BaseObject } from './base/base-object';
 import type { CashChange } from './cash-change';
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { Place } from './place';
 import type { Session } from './session';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface AuditData {
     place: Place | null;

@@ -1,9 +1,9 @@
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { Extra } from './extra';
 import type { ExtraProductOption } from './extra-product-option';
 import type { Product } from './product';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface ExtraProductData {
     status: string | null;

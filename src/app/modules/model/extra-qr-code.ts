@@ -1,8 +1,8 @@
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { Extra } from './extra';
 import type { QrCode } from './qr-code';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface ExtraQrCodeData {
     status: string | null;

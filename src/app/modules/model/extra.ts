@@ -1,15 +1,15 @@
-import type { BaseObject } from './base-object';
-import { describe } from './describe';
+import type { BaseObject } from './base/base-object';
+import { describe } from './base/describe';
 import type { ExtraPeriod } from './extra-period';
 import type { ExtraProduct } from './extra-product';
 import type { ExtraQrCode } from './extra-qr-code';
 import type { Place } from './place';
 import type { Product } from './product';
-import { takesIn } from './product-links';
+import { takesIn } from './catalogue/product-links';
 import type { QrCode } from './qr-code';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
-import { TimedObject } from './timed-object';
+import { TimedObject } from './base/timed-object';
 
 /** A fixed amount for a ticket or for each item, or a percentage of what the items cost. */
 export type ExtraType = 'TICKET' | 'ITEMFIXED' | 'ITEMPCNT';

@@ -47,7 +47,7 @@ import { TicketSII } from './ticket-sii';
 import { User } from './user';
 import { UserAddress } from './user-address';
 import type { TableName } from '@wire/tables';
-import type { ModelClass } from './data-object';
+import type { ModelClass } from './base/data-object';
 
 /** The table-name factory: the class whose objects stand for the rows of each table. */
 export const MODEL_CLASSES: Readonly<Record<TableName, ModelClass>> = {

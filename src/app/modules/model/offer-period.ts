@@ -1,7 +1,7 @@
-import { describe } from './describe';
+import { describe } from './base/describe';
 import type { Offer } from './offer';
 import { PeriodData, periodOptions } from './period-data';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface OfferPeriod {
     offer: Offer | null;

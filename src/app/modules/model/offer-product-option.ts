@@ -1,8 +1,8 @@
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { OfferProduct } from './offer-product';
 import type { ProductOption } from './product-option';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface OfferProductOptionData {
     status: string | null;

@@ -1,10 +1,10 @@
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { Offer } from './offer';
 import type { OfferProductOption } from './offer-product-option';
 import type { Product } from './product';
-import type { OptionMap } from './product-links';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { OptionMap } from './catalogue/product-links';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface OfferProductData {
     status: string | null;

@@ -1,15 +1,15 @@
-import type { BaseObject } from './base-object';
-import { isLive } from './data-object';
-import { describe } from './describe';
+import type { BaseObject } from './base/base-object';
+import { isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { OfferPeriod } from './offer-period';
 import type { OfferProduct } from './offer-product';
 import type { Place } from './place';
-import { OfferMatcher, priced } from './offer-matcher';
+import { OfferMatcher, priced } from './orders/offer-matcher';
 import type { Product } from './product';
-import { OptionMap, isSameOption, mapOptions } from './product-links';
+import { OptionMap, isSameOption, mapOptions } from './catalogue/product-links';
 import type { ProductOption } from './product-option';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
-import { TimedObject } from './timed-object';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
+import { TimedObject } from './base/timed-object';
 
 export interface OfferData {
     status: string | null;

@@ -1,10 +1,10 @@
 import type { AccountInvoice } from './account-invoice';
-import type { BaseObject } from './base-object';
+import type { BaseObject } from './base/base-object';
 import type { Business } from './business';
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { Place } from './place';
-import type { ModelOptions, ModelSurroundings, Row } from './surroundings';
+import type { ModelOptions, ModelSurroundings, Row } from './base/surroundings';
 
 export interface PayAccountData {
     place: Place | null;

@@ -1,8 +1,8 @@
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { Place } from './place';
-import { PriceParts, priceParts } from './price-parts';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { PriceParts, priceParts } from './values/price-parts';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
 
 export interface PaymentData {

@@ -1,7 +1,7 @@
 import type { TableName } from '@wire/tables';
-import { DataObject, isLive } from './data-object';
-import { localTime } from './local-time';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { DataObject, isLive } from './base/data-object';
+import { localTime } from './values/local-time';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface PeriodData {
     status: string | null;

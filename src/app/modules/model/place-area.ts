@@ -1,9 +1,9 @@
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { DrawItem } from './draw-item';
 import type { Place } from './place';
 import { type QrCode, byNumber } from './qr-code';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface PlaceAreaData {
     status: string | null;

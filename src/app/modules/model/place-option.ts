@@ -1,7 +1,7 @@
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { Place } from './place';
-import type { DevicePreferences, ModelOptions, ModelSurroundings, Row } from './surroundings';
+import type { DevicePreferences, ModelOptions, ModelSurroundings, Row } from './base/surroundings';
 
 export interface PlaceOptionData {
     place: Place | null;

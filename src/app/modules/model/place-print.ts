@@ -1,9 +1,9 @@
 import { firstValueFrom } from 'rxjs';
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { Place } from './place';
 import type { PrintDevice, PrinterType } from './print-device';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 const CHECK = 'printer/client/check.php';
 const CHECK_MS = 30_000;

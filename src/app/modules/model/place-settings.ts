@@ -1,11 +1,11 @@
 import { FORMER_ISSUERS, type FormerIssuer, type Issuer } from '@wire/issuer';
 import { DEFAULT_TAX_RATE } from '@wire/taxes';
 import { toServerTime } from '@wire/time';
-import { basqueProvince } from './basque-province';
+import { basqueProvince } from './tax/basque-province';
 import { PlaceData } from './place-data';
 import { PlaceLink } from './place-link';
 import { PlaceOption } from './place-option';
-import type { Row } from './surroundings';
+import type { Row } from './base/surroundings';
 
 type OptionValue = string | number | null;
 

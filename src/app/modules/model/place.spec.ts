@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { basqueProvince } from './basque-province';
+import { basqueProvince } from './tax/basque-province';
 import { DrawItem } from './draw-item';
 import { PaypalInfo } from './paypal-info';
 import type { Place } from './place';

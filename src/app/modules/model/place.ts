@@ -1,15 +1,15 @@
 import type { TableName } from '@wire/tables';
 import { Observable, Subject, take } from 'rxjs';
-import type { BaseObject } from './base-object';
+import type { BaseObject } from './base/base-object';
 import type { Business } from './business';
 import { PlaceSettings } from './place-settings';
 import type { Product } from './product';
 import type { QrCode } from './qr-code';
-import { REFRESH_TARGETS, RefreshTarget, targetsOf } from './refresh-targets';
-import { searchTool } from './search-tool';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { REFRESH_TARGETS, RefreshTarget, targetsOf } from './base/refresh-targets';
+import { searchTool } from './catalogue/search-tool';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import { Ticket, type TicketEvent } from './ticket';
-import { commitTickets } from './commit-tickets';
+import { commitTickets } from './orders/commit-tickets';
 import type { User } from './user';
 
 export { PlaceData } from './place-data';

@@ -1,10 +1,10 @@
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { PlacePrint } from './place-print';
 import type { PrintProduct } from './print-product';
 import type { Product } from './product';
-import { takesIn } from './product-links';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { takesIn } from './catalogue/product-links';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 /** BAR prints receipts, KIT the orders of the kitchen, SPC the products that are routed to it. */
 export type PrinterType = 'BAR' | 'KIT' | 'SPC';

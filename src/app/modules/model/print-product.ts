@@ -1,9 +1,9 @@
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { PrintDevice } from './print-device';
 import type { PrintProductOption } from './print-product-option';
 import type { Product } from './product';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface PrintProductData {
     status: string | null;

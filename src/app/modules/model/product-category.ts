@@ -1,9 +1,9 @@
-import { CatalogObject } from './catalog-object';
-import { describe } from './describe';
+import { CatalogObject } from './base/catalog-object';
+import { describe } from './base/describe';
 import type { Product } from './product';
 import { ProductDepend } from './product-depend';
 import type { ProductOption } from './product-option';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface ProductCategoryData {
     product: Product | null;

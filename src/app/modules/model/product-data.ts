@@ -1,11 +1,11 @@
 import { ProductFlags } from '@wire/flags';
-import { CatalogObject } from './catalog-object';
-import { describe } from './describe';
+import { CatalogObject } from './base/catalog-object';
+import { describe } from './base/describe';
 import type { Place } from './place';
 import type { Product } from './product';
 import type { ProductCategory } from './product-category';
 import type { ProductSelect } from './product-select';
-import type { Row } from './surroundings';
+import type { Row } from './base/surroundings';
 
 export interface ProductData {
     status: string | null;

@@ -1,8 +1,8 @@
-import { CatalogObject } from './catalog-object';
-import { describe } from './describe';
+import { CatalogObject } from './base/catalog-object';
+import { describe } from './base/describe';
 import type { ProductCategory } from './product-category';
 import type { ProductOption } from './product-option';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface ProductDependData {
     category: ProductCategory | null;

@@ -1,9 +1,9 @@
-import { CatalogObject } from './catalog-object';
-import { describe } from './describe';
-import { PriceParts, pricedParts } from './price-parts';
+import { CatalogObject } from './base/catalog-object';
+import { describe } from './base/describe';
+import { PriceParts, pricedParts } from './values/price-parts';
 import type { Product } from './product';
 import type { ProductCategory } from './product-category';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface ProductOptionData {
     status: string | null;

@@ -1,10 +1,10 @@
-import { CatalogObject } from './catalog-object';
-import { describe } from './describe';
-import { PriceParts, pricedParts, toCents } from './price-parts';
+import { CatalogObject } from './base/catalog-object';
+import { describe } from './base/describe';
+import { PriceParts, pricedParts, toCents } from './values/price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
 import { SelectOption } from './select-option';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface ProductSelectData {
     product: Product | null;

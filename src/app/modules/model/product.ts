@@ -1,8 +1,8 @@
-import { isLive } from './data-object';
-import { PriceParts, pricedParts, toCents } from './price-parts';
+import { isLive } from './base/data-object';
+import { PriceParts, pricedParts, toCents } from './values/price-parts';
 import { ProductData } from './product-data';
 import { ProductSelect } from './product-select';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export { ProductData } from './product-data';
 

@@ -1,15 +1,15 @@
 import type { AskWaiter } from './ask-waiter';
-import type { BaseObject } from './base-object';
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import type { BaseObject } from './base/base-object';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { DrawItem } from './draw-item';
 import type { ExtraQrCode } from './extra-qr-code';
 import type { Place } from './place';
 import type { PlaceArea } from './place-area';
 import type { Session } from './session';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
-import { commitTickets } from './commit-tickets';
+import { commitTickets } from './orders/commit-tickets';
 
 export interface QrCodeData {
     status: string | null;

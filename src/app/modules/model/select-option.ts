@@ -1,8 +1,8 @@
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { ProductOption } from './product-option';
 import type { ProductSelect } from './product-select';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface SelectOptionData {
     status: string | null;

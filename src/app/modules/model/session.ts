@@ -1,9 +1,9 @@
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { QrCode } from './qr-code';
-import { sharedTime } from './shared-clock';
+import { sharedTime } from './values/shared-clock';
 import type { User } from './user';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 const ACTIVE_MS = 60_000;
 const RECHECKED_MS = 6 * 60 * 60 * 1000;

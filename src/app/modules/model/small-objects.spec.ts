@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Address } from './address';
 import { AskWaiter } from './ask-waiter';
-import { DataList } from './data-list';
-import { priceParts } from './price-parts';
+import { DataList } from './base/data-list';
+import { priceParts } from './values/price-parts';
 import type { QrCode } from './qr-code';
 import { Session } from './session';
 import { TestSurroundings } from './testing/test-surroundings';

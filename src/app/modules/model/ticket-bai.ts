@@ -1,7 +1,7 @@
-import { DataObject } from './data-object';
-import { describe } from './describe';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
-import { TicketBaiCalc } from './ticket-bai-calc';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
+import { TicketBaiCalc } from './tax/ticket-bai-calc';
 import type { TicketChange } from './ticket-change';
 
 export interface TicketBAIData {

@@ -1,8 +1,8 @@
 import type { Business } from './business';
-import { DataObject } from './data-object';
-import { describe } from './describe';
-import { toCents } from './price-parts';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
+import { toCents } from './values/price-parts';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
 import { TicketBAI } from './ticket-bai';
 import type { TicketSII } from './ticket-sii';

@@ -1,14 +1,14 @@
 import { FlagText, TicketFlags } from '@wire/flags';
 import { DEFAULT_TAX_RATE } from '@wire/taxes';
 import type { AccountInvoice } from './account-invoice';
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { PayAccount } from './pay-account';
 import type { Payment } from './payment';
 import type { Place } from './place';
 import type { QrCode } from './qr-code';
 import type { Session } from './session';
-import { sharedTime } from './shared-clock';
+import { sharedTime } from './values/shared-clock';
 import type { TicketChange } from './ticket-change';
 import type { TicketExtra } from './ticket-extra';
 import type { TicketInvoice } from './ticket-invoice';

@@ -1,8 +1,8 @@
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { Extra } from './extra';
-import { sumCents, toCents } from './price-parts';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { sumCents, toCents } from './values/price-parts';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
 
 export interface TicketExtraData {

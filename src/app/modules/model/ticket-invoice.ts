@@ -1,8 +1,8 @@
 import type { Business } from './business';
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
-import { sharedTime } from './shared-clock';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
+import { sharedTime } from './values/shared-clock';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
 
 export interface TicketInvoiceData {

@@ -1,8 +1,8 @@
-import { DataObject, isLive } from './data-object';
-import { describe } from './describe';
+import { DataObject, isLive } from './base/data-object';
+import { describe } from './base/describe';
 import type { Offer } from './offer';
-import { shareOut, sumCents } from './price-parts';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { shareOut, sumCents } from './values/price-parts';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
 import type { TicketProduct } from './ticket-product';
 

@@ -1,12 +1,12 @@
 import { UnitEvents, type UnitEvent } from '@wire/flags';
-import type { BaseObject } from './base-object';
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import type { BaseObject } from './base/base-object';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { Offer } from './offer';
-import { sumCents, toCents } from './price-parts';
+import { sumCents, toCents } from './values/price-parts';
 import type { Product } from './product';
 import type { ProductOption } from './product-option';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
 import type { TicketOffer } from './ticket-offer';
 import { TicketOption } from './ticket-option';

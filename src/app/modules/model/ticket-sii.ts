@@ -1,6 +1,6 @@
-import { DataObject } from './data-object';
-import { describe } from './describe';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { TicketChange } from './ticket-change';
 
 export interface TicketSIIData {

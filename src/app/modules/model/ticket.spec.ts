@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { toCents } from './price-parts';
+import { toCents } from './values/price-parts';
 import type { Product } from './product';
 import { openBar } from './testing/test-bar';
 import type { Ticket } from './ticket';

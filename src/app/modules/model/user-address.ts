@@ -1,7 +1,7 @@
 import type { Address } from './address';
-import { DataObject } from './data-object';
-import { describe } from './describe';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { User } from './user';
 
 export interface UserAddressData {

@@ -1,9 +1,9 @@
 import type { Address } from './address';
-import { DataObject } from './data-object';
-import { describe } from './describe';
+import { DataObject } from './base/data-object';
+import { describe } from './base/describe';
 import type { Place } from './place';
 import type { Session } from './session';
-import type { ModelOptions, ModelSurroundings } from './surroundings';
+import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import { UserAddress } from './user-address';
 import type { Waiter } from './waiter';
 

@@ -1,4 +1,4 @@
-import { NO_MARGINS, type PageMargins, pixelsToMillimetres } from '../model/printed-page';
+import { NO_MARGINS, type PageMargins, pixelsToMillimetres } from '../model/paper/printed-page';
 
 const SETTLE_MS = 500;
 

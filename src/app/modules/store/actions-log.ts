@@ -1,6 +1,6 @@
 import { fromServerTime, toServerTime } from '@wire/time';
-import { sharedTime } from '../model/shared-clock';
-import { statusAction } from '../model/status-action';
+import { sharedTime } from '../model/values/shared-clock';
+import { statusAction } from '../model/orders/status-action';
 import type { KeyValues } from './key-values';
 
 interface Reference {

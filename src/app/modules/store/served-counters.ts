@@ -1,5 +1,5 @@
 import { INVOICE_LETTERS, InvoiceLetter, invoiceNumber } from '@wire/invoice-numbers';
-import type { LastInvoice } from '../model/surroundings';
+import type { LastInvoice } from '../model/base/surroundings';
 import type { SmallStore } from './database';
 import { KeyValues, parse } from './key-values';
 

@@ -1,6 +1,6 @@
 import { ErrorCode } from '@wire/errors';
 import { Subject, Subscription } from 'rxjs';
-import { compareClocks } from '../model/shared-clock';
+import { compareClocks } from '../model/values/shared-clock';
 import type { ClientSession } from './client-session';
 import type { Answer, RequestServer } from './requests';
 import { httpStatus } from './requests';

@@ -3,7 +3,7 @@ import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
 import { uuidv4 } from '@wire/uuid';
 import { Subject, Subscription, delay, firstValueFrom, merge, mergeMap, throwError } from 'rxjs';
 import { AppConstants } from '../../app-constants';
-import { compareClocks, sharedTime } from '../model/shared-clock';
+import { compareClocks, sharedTime } from '../model/values/shared-clock';
 import type { Changeset } from './changeset';
 import type { ClientSession } from './client-session';
 import type { ConnectedServer } from './connected-server';

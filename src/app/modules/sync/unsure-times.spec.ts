@@ -1,7 +1,7 @@
 import type { ChangeRecord } from '@wire/records';
 import { toServerTime } from '@wire/time';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { compareClocks, sharedTime } from '../model/shared-clock';
+import { compareClocks, sharedTime } from '../model/values/shared-clock';
 import { Changeset } from './changeset';
 import { StoredChanges } from './stored-changes';
 import { noteTimes } from './unsure-times';

@@ -1,7 +1,7 @@
 import type { ChangeRecord } from '@wire/records';
 import { TABLES } from '@wire/tables';
 import { fromServerTime, toServerTime } from '@wire/time';
-import { clockError } from '../model/shared-clock';
+import { clockError } from '../model/values/shared-clock';
 
 /** Notes which times of a record come from a clock that nobody has compared with the server's. */
 export function noteTimes(record: ChangeRecord): void {

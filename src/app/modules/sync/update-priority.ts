@@ -1,7 +1,7 @@
 import type { UpdateRow } from '@wire/records';
 import { toServerTime } from '@wire/time';
 import { AppConstants } from '../../app-constants';
-import { sharedTime } from '../model/shared-clock';
+import { sharedTime } from '../model/values/shared-clock';
 import type { ClientSession } from './client-session';
 
 /**

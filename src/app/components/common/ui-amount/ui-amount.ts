@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import { languageService } from '../../../modules/common/language-service';
-import { priceParts } from '../../../modules/model/price-parts';
+import { priceParts } from '../../../modules/model/values/price-parts';
 
 /** An amount as it stands in columns and sums: its cents are smaller. The classes `sum` and `total` make it larger. */
 @Component({

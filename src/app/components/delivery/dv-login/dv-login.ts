@@ -11,7 +11,7 @@ import { UiLate } from '../../common/ui-late/ui-late';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { confirmedLogout } from '../../login/confirmed-logout';
 import { loadUserEdit } from '../../login/load-user-edit';
-import { SidePanel } from '../../login/side-panel';
+import { SidePanel } from '../../common/side-panel';
 
 type OwnView = 'INTRO' | 'LOGIN' | 'RECOVER' | 'REGISTER';
 
@@ -20,7 +20,7 @@ type OwnView = 'INTRO' | 'LOGIN' | 'RECOVER' | 'REGISTER';
     selector: 'dv-login',
     imports: [FormsModule, IonIcon, ReactiveFormsModule, UiImage, UiInput, UiLanguage, UiLate, UiTitleBar, SidePanel],
     templateUrl: './dv-login.html',
-    styleUrls: ['../../login/side-panel.css', './dv-login.css'],
+    styleUrls: ['../../common/side-panel.css', './dv-login.css'],
     host: { '[class.mobile]': 'view.Mobile' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

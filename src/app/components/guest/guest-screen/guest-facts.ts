@@ -1,6 +1,6 @@
 import type { TextValue } from '../../../modules/common/language-service';
 import type { Place } from '../../../modules/model/place';
-import { toCents } from '../../../modules/model/price-parts';
+import { toCents } from '../../../modules/model/values/price-parts';
 import type { QrCode } from '../../../modules/model/qr-code';
 
 /** A line that tells what to expect: a title and a note, each a text with its values. */

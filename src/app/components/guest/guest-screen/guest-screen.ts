@@ -10,7 +10,7 @@ import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
 import { nearByControl } from '../../../modules/guest/near-by-control';
 import type { AskWaiter } from '../../../modules/model/ask-waiter';
-import { DataList } from '../../../modules/model/data-list';
+import { DataList } from '../../../modules/model/base/data-list';
 import {
     hasReceipt,
     isOwnCall,
@@ -18,7 +18,7 @@ import {
     openBills,
     pendingOrder,
     sumOfCalls,
-} from '../../../modules/model/guest-actions';
+} from '../../../modules/model/orders/guest-actions';
 import type { Place } from '../../../modules/model/place';
 import type { QrCode } from '../../../modules/model/qr-code';
 import type { Ticket } from '../../../modules/model/ticket';

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../modules/common/language-support';
-import type { WaiterPayment } from '../../../modules/model/guest-actions';
+import type { WaiterPayment } from '../../../modules/model/orders/guest-actions';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 
 /** What a guest's calls come to, and how it is paid. */

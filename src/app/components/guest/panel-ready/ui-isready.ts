@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Output, inject } from '@angular/core';
 import { guestService } from '../../../modules/guest/guest-service';
-import { isReadyNews } from '../../../modules/model/guest-actions';
+import { isReadyNews } from '../../../modules/model/orders/guest-actions';
 import type { Session } from '../../../modules/model/session';
 import type { Ticket } from '../../../modules/model/ticket';
 import { IonIcon } from '../../common/icons';

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Output, inject, viewChild } from '@angular/core';
 import { elapsed } from '../../../modules/common/elapsed';
-import { hasReceipt } from '../../../modules/model/guest-actions';
+import { hasReceipt } from '../../../modules/model/orders/guest-actions';
 import type { Session } from '../../../modules/model/session';
 import type { Ticket } from '../../../modules/model/ticket';
 import { printService } from '../../../modules/print-service';

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { merge } from 'rxjs';
 import { elapsed } from '../../../modules/common/elapsed';
 import { dataService } from '../../../modules/data-service';
-import { sharedTime } from '../../../modules/model/shared-clock';
+import { sharedTime } from '../../../modules/model/values/shared-clock';
 import { syncService } from '../../../modules/sync-service';
 import { viewService } from '../../../modules/view-service';
 import { IonIcon } from '../../common/icons';

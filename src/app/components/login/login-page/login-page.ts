@@ -16,7 +16,7 @@ import type { User } from '../../../modules/model/user';
 import { viewService } from '../../../modules/view-service';
 import { UiLate } from '../../common/ui-late/ui-late';
 import { UiVisibleComponent } from '../../common/ui-visible/ui-visible-component';
-import { FIRST_PANELS } from '../place-screen/first-panels';
+import { FIRST_PANELS } from '../place/shell/first-panels';
 import { LoginScreen } from '../login-screen/login-screen';
 
 const AHEAD_MS = 500;
@@ -39,7 +39,7 @@ export class LoginPage extends languageSupport {
     protected readonly view = inject(viewService);
     protected readonly screens = {
         user: () => import('../user-screen/user-screen').then(file => file.UserScreen),
-        place: () => import('../place-screen/place-screen').then(file => file.PlaceScreen),
+        place: () => import('../place/shell/place-screen').then(file => file.PlaceScreen),
     };
     private readonly _host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private _view = this.view.View;

@@ -12,14 +12,14 @@ import { UiLate } from '../../common/ui-late/ui-late';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { confirmedLogout } from '../confirmed-logout';
 import { loadUserEdit } from '../load-user-edit';
-import { SidePanel } from '../side-panel';
+import { SidePanel } from '../../common/side-panel';
 
 /** The venues in which the user works, and the way to a new one. */
 @Component({
     selector: 'ui-user',
     imports: [IonIcon, UiImage, UiLate, UiTitleBar, SidePanel],
     templateUrl: './user-screen.html',
-    styleUrls: ['../side-panel.css', './user-screen.css'],
+    styleUrls: ['../../common/side-panel.css', './user-screen.css'],
     host: { '[class.bare]': '!view.Scrollbar', '[class.mobile]': 'view.Mobile' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -1,7 +1,7 @@
 import { Directive, Input } from '@angular/core';
 import { languageSupport } from '../../../modules/common/language-support';
 import type { Audit } from '../../../modules/model/audit';
-import { type ClosingReport, closingReport } from '../../../modules/model/till';
+import { type ClosingReport, closingReport } from '../../../modules/model/till/till';
 
 /** Base class of what shows a closing: its report is worked out once, and anew after a change. */
 @Directive()

@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { alertService } from '../../../modules/common/alert-service';
 import { languageService } from '../../../modules/common/language-service';
-import { priceParts } from '../../../modules/model/price-parts';
+import { priceParts } from '../../../modules/model/values/price-parts';
 import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
-import { pay, unpay } from '../../../modules/model/ticket-actions';
+import { pay, unpay } from '../../../modules/model/orders/ticket-actions';
 import { cashAsking } from './cash-asking';
 
 /** Takes the money for an order that was sent, from whichever screen shows it. */

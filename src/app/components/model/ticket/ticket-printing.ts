@@ -3,7 +3,7 @@ import { languageService } from '../../../modules/common/language-service';
 import { toastService } from '../../../modules/common/toast-service';
 import type { Place } from '../../../modules/model/place';
 import type { PrintDevice } from '../../../modules/model/print-device';
-import type { Printer } from '../../../modules/model/printed-page';
+import type { Printer } from '../../../modules/model/paper/printed-page';
 import type { Ticket } from '../../../modules/model/ticket';
 import { printService } from '../../../modules/print-service';
 import { slipService } from '../../../modules/slip-service';

@@ -7,7 +7,7 @@ import type { ExtraProduct } from '../../../modules/model/extra-product';
 import type { Offer } from '../../../modules/model/offer';
 import type { OfferProduct } from '../../../modules/model/offer-product';
 import type { PeriodData } from '../../../modules/model/period-data';
-import { mapOptions, successorOf } from '../../../modules/model/product-links';
+import { mapOptions, successorOf } from '../../../modules/model/catalogue/product-links';
 import { PanelForm } from '../../common/panel-form';
 import { priceText } from '../../common/ui-keyboard/entry-text';
 import { isWindow } from '../period/period-rules';

@@ -9,7 +9,7 @@ import { viewService } from '../../../modules/view-service';
 import type { CsvRows } from './csv-text';
 import { ReportLoader } from './report-loader';
 import { moneyText } from '../../common/money-texts';
-import { openTicket } from '../../login/modal/saved-modals';
+import { openTicket } from '../../model/modal/saved-modals';
 import { UiPrintHost } from './ui-print-host/ui-print-host';
 import type { UiSheet } from './ui-sheet/ui-sheet';
 

@@ -14,7 +14,7 @@ import {
     ribbonOutline,
     ticketOutline,
 } from 'ionicons/icons';
-import { localTime } from '../../../modules/model/local-time';
+import { localTime } from '../../../modules/model/values/local-time';
 import type { Place } from '../../../modules/model/place';
 import { moneyText } from '../../common/money-texts';
 import { Texts, statusText } from '../common/ticket-texts';

@@ -6,7 +6,7 @@ import { partsOf } from '../../../modules/report-service';
 import { IonIcon } from '../../common/icons';
 import type { CsvRows } from '../common/csv-text';
 import { ReportScreen } from '../common/report-screen';
-import { UiReportState } from '../common/ui-report-state/ui-report-state';
+import { UiReportState } from '../../common/ui-report-state/ui-report-state';
 import type { SheetColumn } from '../common/ui-sheet/sheet-column';
 import { UiSheet } from '../common/ui-sheet/ui-sheet';
 import { UiTool } from '../common/ui-tool/ui-tool';

@@ -1,7 +1,7 @@
 import type { ChartConfiguration } from 'chart.js';
 import type { languageService } from '../../../modules/common/language-service';
 import type { Business } from '../../../modules/model/business';
-import { sumCents } from '../../../modules/model/price-parts';
+import { sumCents } from '../../../modules/model/values/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import type { PeriodRecord } from '../../../modules/report-service';
 import { GREY, barChart } from '../common/charts';

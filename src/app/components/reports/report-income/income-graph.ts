@@ -1,4 +1,4 @@
-import { toCents } from '../../../modules/model/price-parts';
+import { toCents } from '../../../modules/model/values/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import type { PeriodRecord } from '../../../modules/report-service';
 import { TimeSlice } from '../../../modules/store/time-slice';

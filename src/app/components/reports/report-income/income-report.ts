@@ -2,7 +2,7 @@ import type { Issuer } from '@wire/issuer';
 import type { ChartConfiguration } from 'chart.js';
 import type { languageService } from '../../../modules/common/language-service';
 import type { Place } from '../../../modules/model/place';
-import { toCents } from '../../../modules/model/price-parts';
+import { toCents } from '../../../modules/model/values/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import { BLUE, PALE, chartOptions, slicesOf } from '../common/charts';
 import type { IncomeGraph } from './income-graph';

@@ -8,7 +8,7 @@ import { ticketColumns } from '../common/ticket-columns';
 import { methodText, originText, statusText } from '../common/ticket-texts';
 import { UiAmount } from '../../common/ui-amount/ui-amount';
 import { UiPrintHost } from '../common/ui-print-host/ui-print-host';
-import { UiReportState } from '../common/ui-report-state/ui-report-state';
+import { UiReportState } from '../../common/ui-report-state/ui-report-state';
 import type { SheetColumn } from '../common/ui-sheet/sheet-column';
 import { UiSheet } from '../common/ui-sheet/ui-sheet';
 import { UiTool } from '../common/ui-tool/ui-tool';

@@ -1,6 +1,6 @@
 import type { ChartConfiguration } from 'chart.js';
 import type { languageService } from '../../../modules/common/language-service';
-import { toCents } from '../../../modules/model/price-parts';
+import { toCents } from '../../../modules/model/values/price-parts';
 import type { ProductSales } from '../../../modules/report-service';
 import { rankingChart } from '../common/charts';
 import { briefMoney } from '../../common/money-texts';

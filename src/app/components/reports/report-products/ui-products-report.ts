@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { ReportScreen } from '../common/report-screen';
 import { UiPrintHost } from '../common/ui-print-host/ui-print-host';
 import { UiRanking } from '../common/ui-ranking/ui-ranking';
-import { UiReportState } from '../common/ui-report-state/ui-report-state';
+import { UiReportState } from '../../common/ui-report-state/ui-report-state';
 import { SheetColumn, byNumber } from '../common/ui-sheet/sheet-column';
 import { UiSheet } from '../common/ui-sheet/ui-sheet';
 import { UiTool } from '../common/ui-tool/ui-tool';

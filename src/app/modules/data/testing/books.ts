@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { DataFolder } from '../../../../../server/folder';
-import { closingsOf } from '../../model/till';
-import { sumCents, toCents } from '../../model/price-parts';
-import { awaitsPayment } from '../../model/order-slip';
+import { closingsOf } from '../../model/till/till';
+import { sumCents, toCents } from '../../model/values/price-parts';
+import { awaitsPayment } from '../../model/paper/order-slip';
 import type { Ticket } from '../../model/ticket';
 import type { TicketChange } from '../../model/ticket-change';
 import type { TicketProduct } from '../../model/ticket-product';

@@ -3,7 +3,7 @@ import type { Transport } from '../../common/transport';
 import { AskWaiter } from '../../model/ask-waiter';
 import type { Place } from '../../model/place';
 import type { Product } from '../../model/product';
-import { ProductChoice } from '../../model/product-choice';
+import { ProductChoice } from '../../model/catalogue/product-choice';
 import type { Ticket } from '../../model/ticket';
 import type { TicketProduct } from '../../model/ticket-product';
 import { slipService } from '../../slip-service';

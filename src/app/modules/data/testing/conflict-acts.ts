@@ -1,5 +1,5 @@
 import type { Ticket } from '../../model/ticket';
-import * as staff from '../../model/ticket-actions';
+import * as staff from '../../model/orders/ticket-actions';
 import type { TicketProduct } from '../../model/ticket-product';
 import type { Hands } from './conflict-order';
 

@@ -1,10 +1,10 @@
-import { sumCents, toCents } from '../../model/price-parts';
+import { sumCents, toCents } from '../../model/values/price-parts';
 import type { PayAccount } from '../../model/pay-account';
 import type { Product } from '../../model/product';
 import type { QrCode } from '../../model/qr-code';
 import type { PaymentCode, Ticket } from '../../model/ticket';
-import * as staff from '../../model/ticket-actions';
-import { othersOf } from '../../model/ticket-copy';
+import * as staff from '../../model/orders/ticket-actions';
+import { othersOf } from '../../model/orders/ticket-copy';
 import type { TicketProduct } from '../../model/ticket-product';
 import type { Dice } from '../../sync/testing/dice';
 import type { Colleague } from './colleague';

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { prepareNodeXml } from '../../model/node-xml';
+import { prepareNodeXml } from '../../model/tax/node-xml';
 import type { Ticket } from '../../model/ticket';
 import type { TicketChange } from '../../model/ticket-change';
 import { Dice } from '../../sync/testing/dice';

@@ -1,5 +1,5 @@
 import type { Ticket } from '../../model/ticket';
-import { toCents } from '../../model/price-parts';
+import { toCents } from '../../model/values/price-parts';
 import type { TicketProduct } from '../../model/ticket-product';
 
 /** One thing that somebody has ordered. Its name stands on it, on every device and on the slips. */

@@ -1,6 +1,6 @@
 import type { Transport } from '../../common/transport';
 import { guestService } from '../../guest/guest-service';
-import { openBills, pendingOrder, type WaiterPayment } from '../../model/guest-actions';
+import { openBills, pendingOrder, type WaiterPayment } from '../../model/orders/guest-actions';
 import type { Product } from '../../model/product';
 import type { Ticket } from '../../model/ticket';
 import type { Dice } from '../../sync/testing/dice';

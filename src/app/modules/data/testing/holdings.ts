@@ -1,6 +1,6 @@
 import type { TableName } from '@wire/tables';
 import type { dataService } from '../../data-service';
-import type { DataObject } from '../../model/data-object';
+import type { DataObject } from '../../model/base/data-object';
 import { all } from './person';
 
 /** What all devices of the staff have to know in the same way, with the lists that they show. */

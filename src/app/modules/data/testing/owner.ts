@@ -1,12 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { ProductSaver } from '../save-product';
-import { debtOf, settleAccount } from '../settle-account';
-import { owedBy } from '../../model/account-tickets';
+import { ProductSaver } from '../../jobs/save-product';
+import { debtOf, settleAccount } from '../../jobs/settle-account';
+import { owedBy } from '../../model/till/account-tickets';
 import type { Offer } from '../../model/offer';
-import { sumCents } from '../../model/price-parts';
+import { sumCents } from '../../model/values/price-parts';
 import type { Product } from '../../model/product';
-import { draftOf } from '../../model/product-draft';
-import { closeTill, moveCash } from '../../model/till';
+import { draftOf } from '../../model/catalogue/product-draft';
+import { closeTill, moveCash } from '../../model/till/till';
 import { Colleague } from './colleague';
 import { until } from './person';
 import { METHODS, refund } from './ticket-acts';

@@ -1,5 +1,5 @@
-import { isReadyNews, openBills, resumeGuestOrder, shareCash } from '../../model/guest-actions';
-import { sumCents, toCents } from '../../model/price-parts';
+import { isReadyNews, openBills, resumeGuestOrder, shareCash } from '../../model/orders/guest-actions';
+import { sumCents, toCents } from '../../model/values/price-parts';
 import type { Ticket } from '../../model/ticket';
 import { ONLINE } from './evening';
 import { Guest } from './guest';

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Transport } from '../../common/transport';
 import { dataService } from '../../data-service';
-import type { DataObject } from '../../model/data-object';
+import type { DataObject } from '../../model/base/data-object';
 import type { Place } from '../../model/place';
 import type { Dice } from '../../sync/testing/dice';
 import { TestDevice } from '../../sync/testing/test-device';

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { httpService } from '../../common/http-service';
-import type { Printer } from '../../model/printed-page';
+import type { Printer } from '../../model/paper/printed-page';
 import { printService } from '../../print-service';
 import { syncService } from '../../sync-service';
 

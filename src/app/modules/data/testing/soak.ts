@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { prepareNodeXml } from '../../model/node-xml';
+import { prepareNodeXml } from '../../model/tax/node-xml';
 import { Dice } from '../../sync/testing/dice';
 import { STEADY } from '../../sync/testing/unsteady-network';
 import { openBar } from './bar';

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { QrCode } from '../../model/qr-code';
-import { requestsOf, settle, type ShownRequest } from '../../model/table-requests';
+import { requestsOf, settle, type ShownRequest } from '../../model/orders/table-requests';
 import type { Ticket } from '../../model/ticket';
 import type { Colleague } from './colleague';
 import { invoice, noteMoney } from './ticket-acts';

@@ -1,7 +1,7 @@
 import { Business } from '../../model/business';
-import { clientOf } from '../../model/invoice-client';
+import { clientOf } from '../../model/tax/invoice-client';
 import type { PaymentCode, Ticket } from '../../model/ticket';
-import * as staff from '../../model/ticket-actions';
+import * as staff from '../../model/orders/ticket-actions';
 import type { TicketProduct } from '../../model/ticket-product';
 import type { Colleague } from './colleague';
 

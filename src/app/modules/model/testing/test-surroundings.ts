@@ -4,16 +4,16 @@ import type { TableName } from '@wire/tables';
 import { toServerTime } from '@wire/time';
 import { Subject } from 'rxjs';
 import type { Transaction } from '../../data/commits';
-import type { DataObject } from '../data-object';
-import { DocumentChain } from '../document-chain';
+import type { DataObject } from '../base/data-object';
+import { DocumentChain } from '../tax/document-chain';
 import { MODEL_CLASSES } from '../model-classes';
 import type { Place } from '../place';
 import type { QrCode } from '../qr-code';
 import type { Session } from '../session';
-import { Storage } from '../storage';
-import type { LastInvoice, ModelOptions, ModelSurroundings, NewTicket, PendingChange, Row } from '../surroundings';
+import { Storage } from '../base/storage';
+import type { LastInvoice, ModelOptions, ModelSurroundings, NewTicket, PendingChange, Row } from '../base/surroundings';
 import type { TicketChange } from '../ticket-change';
-import { issueTime } from '../local-time';
+import { issueTime } from '../values/local-time';
 
 /** Surroundings for tests of the model: a clock that ticks when it is told to, and a list of what was committed. */
 export class TestSurroundings implements ModelSurroundings {

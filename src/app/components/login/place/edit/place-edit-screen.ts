@@ -6,7 +6,7 @@ import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { UiLate } from '../../../common/ui-late/ui-late';
-import { PANELS } from '../../place-screen/panels';
+import { PANELS } from '../shell/panels';
 import { UiActivation } from '../ui-activation/ui-activation';
 
 interface Page {

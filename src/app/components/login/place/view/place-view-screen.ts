@@ -17,7 +17,7 @@ import type { User } from '../../../../modules/model/user';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
-import { UiPanel } from '../../place-screen/ui-panel/ui-panel';
+import { UiPanel } from '../shell/ui-panel/ui-panel';
 import { UiActivation } from '../ui-activation/ui-activation';
 import { TABS, Tab } from './tabs';
 

@@ -1,4 +1,4 @@
-import type { PanelName } from '../../place-screen/panels';
+import type { PanelName } from '../shell/panels';
 
 export interface Tab {
     readonly name: string;

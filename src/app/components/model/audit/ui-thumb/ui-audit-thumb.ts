@@ -2,13 +2,13 @@ import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../modules/common/overlay-service';
-import { type TaxService, taxReports } from '../../../../modules/data/tax-reports';
+import { type TaxService, taxReports } from '../../../../modules/jobs/tax-reports';
 import type { AuditInfo } from '../../../../modules/model/audit-info';
 import type { Place } from '../../../../modules/model/place';
 import { timeText } from '../../../common/date-texts';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
-import { openAudit } from '../../../login/modal/saved-modals';
+import { openAudit } from '../../modal/saved-modals';
 import { ClosingView } from '../closing-view';
 
 /** A service that the venue doesn't use, or that got nothing of a period, has no line. */

@@ -22,7 +22,7 @@ import { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';
 import { ProductSelect } from '../../../../modules/model/product-select';
 import type { Ticket } from '../../../../modules/model/ticket';
-import { isEdited } from '../../../../modules/model/ticket-copy';
+import { isEdited } from '../../../../modules/model/orders/ticket-copy';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiHeard } from '../../../common/ui-heard/ui-heard';

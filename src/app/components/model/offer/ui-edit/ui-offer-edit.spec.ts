@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { toastService } from '../../../../modules/common/toast-service';
-import { followProduct } from '../../../../modules/model/product-holders';
+import { followProduct } from '../../../../modules/model/catalogue/product-holders';
 import { openBar } from '../../../../modules/model/testing/test-bar';
 import type { User } from '../../../../modules/model/user';
 import { UiOfferEdit } from './ui-offer-edit';

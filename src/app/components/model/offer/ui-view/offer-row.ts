@@ -1,5 +1,5 @@
-import { groupLike } from '../../../../modules/model/cart-rows';
-import { sumCents } from '../../../../modules/model/price-parts';
+import { groupLike } from '../../../../modules/model/values/cart-rows';
+import { sumCents } from '../../../../modules/model/values/price-parts';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';
 
 /** The units of an applied offer that are alike, at the price that is being tried out. */

@@ -2,10 +2,10 @@ import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject
 import { FormControl, FormGroup, ReactiveFormsModule, ValidationErrors } from '@angular/forms';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { toastService } from '../../../../modules/common/toast-service';
-import { kilograms } from '../../../../modules/model/kilograms';
+import { kilograms } from '../../../../modules/model/values/kilograms';
 import type { Offer } from '../../../../modules/model/offer';
 import type { Place } from '../../../../modules/model/place';
-import { pricedParts } from '../../../../modules/model/price-parts';
+import { pricedParts } from '../../../../modules/model/values/price-parts';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { TicketOffer } from '../../../../modules/model/ticket-offer';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';

@@ -18,11 +18,18 @@ import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../modules/common/overlay-service';
 import { toastService } from '../../../../modules/common/toast-service';
 import { dataService } from '../../../../modules/data-service';
-import { debtOf, settleAccount } from '../../../../modules/data/settle-account';
+import { debtOf, settleAccount } from '../../../../modules/jobs/settle-account';
 import type { AccountInvoice } from '../../../../modules/model/account-invoice';
-import { type PaidRow, amountOf, owedBy, paidBy, paidRows, yearAgo } from '../../../../modules/model/account-tickets';
+import {
+    type PaidRow,
+    amountOf,
+    owedBy,
+    paidBy,
+    paidRows,
+    yearAgo,
+} from '../../../../modules/model/till/account-tickets';
 import type { PayAccount } from '../../../../modules/model/pay-account';
-import { sumCents } from '../../../../modules/model/price-parts';
+import { sumCents } from '../../../../modules/model/values/price-parts';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
 import { reportService } from '../../../../modules/report-service';
 import { syncService } from '../../../../modules/sync-service';
@@ -32,8 +39,8 @@ import { briefMoney, moneyText, printedMoney } from '../../../common/money-texts
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { UiMore } from '../../../common/ui-more/ui-more';
-import { openSummary, openTicket } from '../../../login/modal/saved-modals';
-import { UiReportState } from '../../../reports/common/ui-report-state/ui-report-state';
+import { openSummary, openTicket } from '../../modal/saved-modals';
+import { UiReportState } from '../../../common/ui-report-state/ui-report-state';
 
 const ROWS = 50;
 

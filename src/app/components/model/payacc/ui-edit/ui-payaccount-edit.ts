@@ -11,9 +11,9 @@ import {
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { merge } from 'rxjs';
 import { dataService } from '../../../../modules/data-service';
-import { owedBy } from '../../../../modules/model/account-tickets';
+import { owedBy } from '../../../../modules/model/till/account-tickets';
 import { Business } from '../../../../modules/model/business';
-import { clientOf, writtenOf } from '../../../../modules/model/invoice-client';
+import { clientOf, writtenOf } from '../../../../modules/model/tax/invoice-client';
 import type { PayAccount } from '../../../../modules/model/pay-account';
 import type { Place } from '../../../../modules/model/place';
 import type { Ticket } from '../../../../modules/model/ticket';

@@ -10,17 +10,17 @@ import {
     viewChild,
 } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
-import { type SummaryInvoice, summaryInvoice } from '../../../../modules/data/summary-invoice';
+import { type SummaryInvoice, summaryInvoice } from '../../../../modules/jobs/summary-invoice';
 import type { AccountInvoice } from '../../../../modules/model/account-invoice';
-import { addressOf } from '../../../../modules/model/invoice-client';
+import { addressOf } from '../../../../modules/model/tax/invoice-client';
 import type { Place } from '../../../../modules/model/place';
-import type { Printer } from '../../../../modules/model/printed-page';
+import type { Printer } from '../../../../modules/model/paper/printed-page';
 import { printService } from '../../../../modules/print-service';
 import { reportService } from '../../../../modules/report-service';
 import { viewService } from '../../../../modules/view-service';
 import { timeText, yearlessText } from '../../../common/date-texts';
 import { printedMoney } from '../../../common/money-texts';
-import { UiReportState } from '../../../reports/common/ui-report-state/ui-report-state';
+import { UiReportState } from '../../../common/ui-report-state/ui-report-state';
 
 /** The invoice over the tickets that an account has settled at once. */
 @Component({

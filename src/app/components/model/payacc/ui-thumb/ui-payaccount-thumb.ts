@@ -1,9 +1,9 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { merge } from 'rxjs';
 import { languageSupport } from '../../../../modules/common/language-support';
-import { owedBy } from '../../../../modules/model/account-tickets';
+import { owedBy } from '../../../../modules/model/till/account-tickets';
 import type { PayAccount } from '../../../../modules/model/pay-account';
-import { sumCents } from '../../../../modules/model/price-parts';
+import { sumCents } from '../../../../modules/model/values/price-parts';
 import { syncService } from '../../../../modules/sync-service';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';

@@ -4,7 +4,7 @@ import { OfferProductOption } from '../../../../modules/model/offer-product-opti
 import type { PrintProduct } from '../../../../modules/model/print-product';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';
-import type { ModelSurroundings } from '../../../../modules/model/surroundings';
+import type { ModelSurroundings } from '../../../../modules/model/base/surroundings';
 
 /** The record that names a product in an offer, a supplement or a printer. */
 export type ProductLink = OfferProduct | ExtraProduct | PrintProduct;

@@ -1,5 +1,5 @@
 import { compareTexts } from '../../../../modules/common/compare-texts';
-import { inOrder } from '../../../../modules/model/in-order';
+import { inOrder } from '../../../../modules/model/catalogue/in-order';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductSelect } from '../../../../modules/model/product-select';

@@ -1,7 +1,7 @@
 import { Directive, EventEmitter, Input, Output, signal } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
-import type { CartProduct } from '../../../../modules/model/cart-products';
-import { kilograms } from '../../../../modules/model/kilograms';
+import type { CartProduct } from '../../../../modules/model/orders/cart-products';
+import { kilograms } from '../../../../modules/model/values/kilograms';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import type { PanelRequest } from '../../../../modules/view-service';

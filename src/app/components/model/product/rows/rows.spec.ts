@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { openBar } from '../../../../modules/model/testing/test-bar';
-import { placeOrder } from '../../../../modules/model/ticket-actions';
+import { placeOrder } from '../../../../modules/model/orders/ticket-actions';
 import { openScreen } from '../../../../../testing/screen';
 import { UiCartProduct } from '../ui-cart-product/ui-cart-product';
 import { UiTicketProduct } from '../ui-ticket-product/ui-ticket-product';

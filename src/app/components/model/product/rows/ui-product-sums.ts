@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
-import type { CartProduct } from '../../../../modules/model/cart-products';
-import { kilograms } from '../../../../modules/model/kilograms';
+import type { CartProduct } from '../../../../modules/model/orders/cart-products';
+import { kilograms } from '../../../../modules/model/values/kilograms';
 import { IonIcon } from '../../../common/icons';
 import { moneyText } from '../../../common/money-texts';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';

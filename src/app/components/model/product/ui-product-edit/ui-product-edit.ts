@@ -10,10 +10,10 @@ import {
 } from '@angular/forms';
 import { toastService } from '../../../../modules/common/toast-service';
 import { dataService } from '../../../../modules/data-service';
-import { ProductSaver, Saved } from '../../../../modules/data/save-product';
+import { ProductSaver, Saved } from '../../../../modules/jobs/save-product';
 import type { Product } from '../../../../modules/model/product';
 import { ProductCategory } from '../../../../modules/model/product-category';
-import { adoptDraft, draftOf } from '../../../../modules/model/product-draft';
+import { adoptDraft, draftOf } from '../../../../modules/model/catalogue/product-draft';
 import { ProductSelect } from '../../../../modules/model/product-select';
 import { PanelForm } from '../../../common/panel-form';
 import { IonIcon } from '../../../common/staff-icons';

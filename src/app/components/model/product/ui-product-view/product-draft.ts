@@ -1,6 +1,6 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import type { Product } from '../../../../modules/model/product';
-import { ProductChoice } from '../../../../modules/model/product-choice';
+import { ProductChoice } from '../../../../modules/model/catalogue/product-choice';
 import type { ProductOption } from '../../../../modules/model/product-option';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';

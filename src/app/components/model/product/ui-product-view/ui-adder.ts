@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { announceService } from '../../../../modules/common/announce-service';
 import { languageSupport } from '../../../../modules/common/language-support';
-import { kilograms } from '../../../../modules/model/kilograms';
+import { kilograms } from '../../../../modules/model/values/kilograms';
 import { IonIcon } from '../../../common/icons';
 
 const MOST = 99;

@@ -10,7 +10,7 @@ import {
 } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { IonMenuButton } from '../../../../modules/common/toolkit';
-import { isServed } from '../../../../modules/model/guest-order';
+import { isServed } from '../../../../modules/model/orders/guest-order';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductOption } from '../../../../modules/model/product-option';

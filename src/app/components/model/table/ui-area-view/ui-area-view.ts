@@ -5,7 +5,7 @@ import { dataService } from '../../../../modules/data-service';
 import { AreaDraft } from '../../../../modules/floor/area-draft';
 import { areaDrafts } from '../../../../modules/floor/area-drafts';
 import { FLOOR_LIMITS } from '../../../../modules/floor/floor-items';
-import type { DataObject } from '../../../../modules/model/data-object';
+import type { DataObject } from '../../../../modules/model/base/data-object';
 import type { PlaceArea } from '../../../../modules/model/place-area';
 import type { QrCode } from '../../../../modules/model/qr-code';
 import { PanelForm } from '../../../common/panel-form';

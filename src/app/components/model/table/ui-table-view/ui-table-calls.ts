@@ -6,7 +6,7 @@ import { dataService } from '../../../../modules/data-service';
 import type { AskWaiter } from '../../../../modules/model/ask-waiter';
 import type { Place } from '../../../../modules/model/place';
 import type { QrCode } from '../../../../modules/model/qr-code';
-import { Brief, ShownRequest, briefOf, requestsOf } from '../../../../modules/model/table-requests';
+import { Brief, ShownRequest, briefOf, requestsOf } from '../../../../modules/model/orders/table-requests';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';

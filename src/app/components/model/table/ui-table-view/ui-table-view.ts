@@ -6,7 +6,7 @@ import { drawingOf, furnish } from '../../../../modules/floor/new-item';
 import { DrawItem } from '../../../../modules/model/draw-item';
 import type { PlaceArea } from '../../../../modules/model/place-area';
 import type { QrCode } from '../../../../modules/model/qr-code';
-import { Settled, ShownRequest, briefOf, settle } from '../../../../modules/model/table-requests';
+import { Settled, ShownRequest, briefOf, settle } from '../../../../modules/model/orders/table-requests';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { PanelRequest } from '../../../../modules/view-service';
 import { PanelForm } from '../../../common/panel-form';

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
-import type { CartOffer } from '../../../../modules/model/cart-offers';
+import type { CartOffer } from '../../../../modules/model/orders/cart-offers';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { PanelRequest } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/icons';

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, Input, OnInit, computed, effect, in
 import { FormsModule } from '@angular/forms';
 import { announceService } from '../../../../modules/common/announce-service';
 import { DialogScreen } from '../../../../modules/common/dialog-screen';
-import { priceParts, sumCents, toCents } from '../../../../modules/model/price-parts';
+import { priceParts, sumCents, toCents } from '../../../../modules/model/values/price-parts';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { UiInput } from '../../../common/ui-input/ui-input';
 import { FieldValue } from '../../../common/ui-keyboard/entry-text';

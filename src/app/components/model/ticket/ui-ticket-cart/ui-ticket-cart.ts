@@ -16,7 +16,7 @@ import { languageSupport } from '../../../../modules/common/language-support';
 import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { dataService } from '../../../../modules/data-service';
 import { guestService } from '../../../../modules/guest/guest-service';
-import { followMenu } from '../../../../modules/model/guest-actions';
+import { followMenu } from '../../../../modules/model/orders/guest-actions';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/icons';

@@ -12,9 +12,9 @@ import { languageSupport } from '../../../../modules/common/language-support';
 import { toastService } from '../../../../modules/common/toast-service';
 import { dataService } from '../../../../modules/data-service';
 import { Business } from '../../../../modules/model/business';
-import { clientOf, writtenOf } from '../../../../modules/model/invoice-client';
+import { clientOf, writtenOf } from '../../../../modules/model/tax/invoice-client';
 import type { Ticket } from '../../../../modules/model/ticket';
-import { makeInvoice, unpay } from '../../../../modules/model/ticket-actions';
+import { makeInvoice, unpay } from '../../../../modules/model/orders/ticket-actions';
 import { viewService } from '../../../../modules/view-service';
 import { UiBusinessEdit } from '../../client/ui-business-edit/ui-business-edit';
 

@@ -6,7 +6,7 @@ import { toastService } from '../../../../modules/common/toast-service';
 import type { Product } from '../../../../modules/model/product';
 import { openBar } from '../../../../modules/model/testing/test-bar';
 import type { Ticket } from '../../../../modules/model/ticket';
-import { placeOrder, reject, takeBack } from '../../../../modules/model/ticket-actions';
+import { placeOrder, reject, takeBack } from '../../../../modules/model/orders/ticket-actions';
 import type { PanelRequest } from '../../../../modules/view-service';
 import { UiTicketModify } from './ui-ticket-modify';
 

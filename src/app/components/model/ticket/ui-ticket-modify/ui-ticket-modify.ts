@@ -6,7 +6,7 @@ import { languageSupport } from '../../../../modules/common/language-support';
 import { IonMenuButton } from '../../../../modules/common/toolkit';
 import type { Place } from '../../../../modules/model/place';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
-import { isEdited } from '../../../../modules/model/ticket-copy';
+import { isEdited } from '../../../../modules/model/orders/ticket-copy';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { askToLose } from '../../../common/ask-to-lose';
 import { IonIcon } from '../../../common/staff-icons';

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
-import type { CartOffer } from '../../../../modules/model/cart-offers';
+import type { CartOffer } from '../../../../modules/model/orders/cart-offers';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';

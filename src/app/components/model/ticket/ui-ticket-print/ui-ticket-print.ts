@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, ElementRef, Input, OnChanges, viewC
 import { NgTemplateOutlet } from '@angular/common';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { qrImage } from '../../../../modules/common/qr-image';
-import { ticketInfo, type TicketInfo } from '../../../../modules/model/receipt';
+import { ticketInfo, type TicketInfo } from '../../../../modules/model/paper/receipt';
 import type { Ticket } from '../../../../modules/model/ticket';
 
 const PAYMENTS: Readonly<Record<string, string>> = {

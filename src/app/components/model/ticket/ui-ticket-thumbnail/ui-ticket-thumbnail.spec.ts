@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { Business } from '../../../../modules/model/business';
 import { openBar } from '../../../../modules/model/testing/test-bar';
-import { makeInvoice, placeOrder } from '../../../../modules/model/ticket-actions';
+import { makeInvoice, placeOrder } from '../../../../modules/model/orders/ticket-actions';
 import { cashAsking } from '../cash-asking';
 import { UiTicketThumbnail } from './ui-ticket-thumbnail';
 

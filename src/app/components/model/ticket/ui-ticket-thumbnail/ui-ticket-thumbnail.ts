@@ -4,7 +4,7 @@ import { elapsed } from '../../../../modules/common/elapsed';
 import { languageSupport } from '../../../../modules/common/language-support';
 import { dataService } from '../../../../modules/data-service';
 import type { Place } from '../../../../modules/model/place';
-import { sharedTime } from '../../../../modules/model/shared-clock';
+import { sharedTime } from '../../../../modules/model/values/shared-clock';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
 import { momentText } from '../../../common/date-texts';
 import { UiDrawnIcon } from '../../../common/staff-icons';

@@ -1,5 +1,5 @@
 import type { Ticket } from '../../../../modules/model/ticket';
-import { mergeable } from '../../../../modules/model/ticket-actions';
+import { mergeable } from '../../../../modules/model/orders/ticket-actions';
 
 export type OptionName =
     | 'print'

@@ -21,7 +21,7 @@ import type { PayAccount } from '../../../../modules/model/pay-account';
 import type { Place } from '../../../../modules/model/place';
 import type { QrCode } from '../../../../modules/model/qr-code';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
-import * as staff from '../../../../modules/model/ticket-actions';
+import * as staff from '../../../../modules/model/orders/ticket-actions';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { UiChart } from '../../../common/ui-chart/ui-chart';
-import { PriceParts, priceParts } from '../../../../modules/model/price-parts';
+import { PriceParts, priceParts } from '../../../../modules/model/values/price-parts';
 import { PrintTable } from '../../common/print-table/print-table';
 import type { SheetColumn } from '../../common/ui-sheet/sheet-column';
 import type { UiClientsReport } from '../ui-clients-report';

@@ -1,6 +1,6 @@
 import type { ChartConfiguration } from 'chart.js';
 import type { languageService } from '../../../../modules/common/language-service';
-import { sumCents } from '../../../../modules/model/price-parts';
+import { sumCents } from '../../../../modules/model/values/price-parts';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import type { PeriodRecord } from '../../../../modules/report-service';
 import { Bar, barChart, palette } from '../../common/charts';

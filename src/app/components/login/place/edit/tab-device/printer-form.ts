@@ -3,7 +3,7 @@ import type { Place } from '../../../../../modules/model/place';
 import { PlacePrint } from '../../../../../modules/model/place-print';
 import { PrintDevice, PrinterType } from '../../../../../modules/model/print-device';
 import type { PrintProduct } from '../../../../../modules/model/print-product';
-import { successorOf } from '../../../../../modules/model/product-links';
+import { successorOf } from '../../../../../modules/model/catalogue/product-links';
 
 /** What only a bar printer can leave to others. */
 const DUTIES = ['updates', 'oncash', 'oncard'] as const;

@@ -1,4 +1,4 @@
-import { toBase64 } from '../../../../../modules/model/base64';
+import { toBase64 } from '../../../../../modules/model/values/base64';
 
 /** A file of the venue: stored at an address, or chosen and not stored yet. */
 export interface VenueFile {

@@ -1,4 +1,4 @@
-import type { CatalogueGroup } from '../../../../../modules/data/catalogue-file';
+import type { CatalogueGroup } from '../../../../../modules/jobs/catalogue-file';
 import type { Place } from '../../../../../modules/model/place';
 import type { Product } from '../../../../../modules/model/product';
 import { compareProducts } from '../../../../model/product/menu/product-levels';

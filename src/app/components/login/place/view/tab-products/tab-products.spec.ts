@@ -2,7 +2,7 @@ import { By } from '@angular/platform-browser';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
 import { alertService } from '../../../../../modules/common/alert-service';
-import { catalogueFile } from '../../../../../modules/data/catalogue-file';
+import { catalogueFile } from '../../../../../modules/jobs/catalogue-file';
 import type { Place } from '../../../../../modules/model/place';
 import type { Product } from '../../../../../modules/model/product';
 import { TestSurroundings } from '../../../../../modules/model/testing/test-surroundings';

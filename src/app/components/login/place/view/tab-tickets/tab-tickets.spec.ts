@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
 import { openBar } from '../../../../../modules/model/testing/test-bar';
 import type { Ticket } from '../../../../../modules/model/ticket';
-import { merge, placeOrder, reject, takeBack } from '../../../../../modules/model/ticket-actions';
+import { merge, placeOrder, reject, takeBack } from '../../../../../modules/model/orders/ticket-actions';
 import { TabTickets } from './tab-tickets';
 
 const HOUR = 3_600_000;

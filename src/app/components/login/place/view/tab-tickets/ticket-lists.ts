@@ -1,6 +1,6 @@
 import { RECENT_MS } from '@wire/time';
 import type { Subscription } from 'rxjs';
-import { sharedTime } from '../../../../../modules/model/shared-clock';
+import { sharedTime } from '../../../../../modules/model/values/shared-clock';
 import type { Ticket } from '../../../../../modules/model/ticket';
 
 /** So long may the page be held while thousands of tickets are looked at for the first time. */

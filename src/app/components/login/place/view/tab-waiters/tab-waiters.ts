@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject
 import { compareTexts } from '../../../../../modules/common/compare-texts';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import { dataService } from '../../../../../modules/data-service';
-import { DataList } from '../../../../../modules/model/data-list';
+import { DataList } from '../../../../../modules/model/base/data-list';
 import type { Place } from '../../../../../modules/model/place';
 import { User } from '../../../../../modules/model/user';
 import { Waiter } from '../../../../../modules/model/waiter';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
-import { draftOf } from '../../../../../modules/model/product-draft';
+import { draftOf } from '../../../../../modules/model/catalogue/product-draft';
 import { openBar } from '../../../../../modules/model/testing/test-bar';
 import { UiCategoryEdit } from './ui-category-edit';
 

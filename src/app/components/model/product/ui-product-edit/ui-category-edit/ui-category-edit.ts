@@ -7,10 +7,10 @@ import {
     ValidationErrors,
     Validators,
 } from '@angular/forms';
-import { inOrder } from '../../../../../modules/model/in-order';
+import { inOrder } from '../../../../../modules/model/catalogue/in-order';
 import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
-import { renumber } from '../../../../../modules/model/product-draft';
+import { renumber } from '../../../../../modules/model/catalogue/product-draft';
 import type { ProductOption } from '../../../../../modules/model/product-option';
 import { EditForm } from '../../../../common/edit-form';
 import { IonIcon } from '../../../../common/staff-icons';

@@ -3,10 +3,10 @@ import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject
 import { GenericUtils } from '../../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import { dataService } from '../../../../../modules/data-service';
-import { inOrder } from '../../../../../modules/model/in-order';
+import { inOrder } from '../../../../../modules/model/catalogue/in-order';
 import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
-import { renumber } from '../../../../../modules/model/product-draft';
+import { renumber } from '../../../../../modules/model/catalogue/product-draft';
 import { ProductOption } from '../../../../../modules/model/product-option';
 import { IonIcon } from '../../../../common/staff-icons';
 import { UiOptionRow } from '../ui-option-row/ui-option-row';

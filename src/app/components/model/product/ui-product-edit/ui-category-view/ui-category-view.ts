@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, Input, inject } from '@angular/core
 import { alertService } from '../../../../../modules/common/alert-service';
 import { GenericUtils } from '../../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../../modules/common/language-support';
-import { inOrder } from '../../../../../modules/model/in-order';
+import { inOrder } from '../../../../../modules/model/catalogue/in-order';
 import type { Product } from '../../../../../modules/model/product';
 import type { ProductOption } from '../../../../../modules/model/product-option';
 import { IonIcon } from '../../../../common/staff-icons';

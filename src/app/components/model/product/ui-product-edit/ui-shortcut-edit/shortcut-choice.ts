@@ -1,8 +1,8 @@
-import { inOrder } from '../../../../../modules/model/in-order';
+import { inOrder } from '../../../../../modules/model/catalogue/in-order';
 import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
 import type { ProductOption } from '../../../../../modules/model/product-option';
-import { toCents } from '../../../../../modules/model/price-parts';
+import { toCents } from '../../../../../modules/model/values/price-parts';
 import type { ProductSelect } from '../../../../../modules/model/product-select';
 
 /** The options of a ready-made choice while it is composed. What has run out stays in it: it will be there again. */

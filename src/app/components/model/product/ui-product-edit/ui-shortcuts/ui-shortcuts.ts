@@ -1,9 +1,9 @@
 import { CdkDrag, CdkDragDrop, CdkDropList, moveItemInArray } from '@angular/cdk/drag-drop';
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
 import { languageSupport } from '../../../../../modules/common/language-support';
-import { inOrder } from '../../../../../modules/model/in-order';
+import { inOrder } from '../../../../../modules/model/catalogue/in-order';
 import type { Product } from '../../../../../modules/model/product';
-import { renumber } from '../../../../../modules/model/product-draft';
+import { renumber } from '../../../../../modules/model/catalogue/product-draft';
 import type { ProductSelect } from '../../../../../modules/model/product-select';
 import { DragHandle } from '../../../../common/drag-handle';
 import { IonIcon } from '../../../../common/staff-icons';

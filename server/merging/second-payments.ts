@@ -1,0 +1,93 @@
+import { UnitEvents } from '@wire/flags';
+import { paymentOf } from '@wire/payments';
+import type { TableName } from '@wire/tables';
+import { sumCents } from '../../src/app/modules/model/values/price-parts';
+import type { Row, Store } from '../store/store';
+import { rowOf, type Change } from '../sync/records';
+import { isPaidUnit, isSettled, isTaken, type Payments } from './payments';
+
+/** What is made for a ticket together with its units. The records of its invoices stay where they were numbered. */
+const PARTS: ReadonlySet<TableName> = new Set(['TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE'] as const);
+
+/**
+ * Two devices may take money for one order, each for other things that were on it there: both were right. What only the second
+ * payment covers becomes a paid order of its own, as if its device had parted that off first. What was paid twice waits there
+ * for its refund. Answers the changes to apply in place of those that were sent.
+ */
+export function partPayments(changes: readonly Change[], { second }: Payments, store: Store): readonly Change[] {
+    return second.reduce((list, payment) => partOne(list, payment, store), changes);
+}
+
+function partOne(changes: readonly Change[], payment: Change, store: Store): readonly Change[] {
+    const ticket = rowOf(payment, store)!;
+    const uuid = `${ticket.objid}-${paymentOf(payment.entry)}`;
+    // When the answer was lost, what is sent again belongs there as well, whatever became of it since.
+    const known = store.byUuid('TICKET', uuid);
+    const isCovered = (change: Change) => change.table === 'TICKETPRODUCT' && isOn(change, ticket) && isPaid(change);
+    if (!known && !changes.some(change => isCovered(change) && isUnpaid(change, ticket, store))) return changes;
+
+    const relation = { table: 'TICKET', _uuid: uuid } as const;
+    const there = (change: Change): Change => ({
+        ...change,
+        entry: { ...change.entry, ticket: null },
+        requires: { ...change.requires, ticket: { intofrom: { to: null, by: 'ticket' }, relation, requires: {} } },
+    });
+    const moved = changes.map(change => {
+        if (isCovered(change)) return there(change);
+        if (!PARTS.has(change.table) || !isOn(change, ticket)) return change;
+        const before = rowOf(change, store);
+        return before ? change : there(change);
+    });
+    if (known) return moved;
+    const { created, qrcode, place, session, taxrate } = ticket;
+    const own = { objid: null, _uuid: uuid, created, qrcode, place, session, taxrate, series: null, invceno: null };
+    const entry = { ...payment.entry, ...own };
+    const order = { ...payment, objid: null, uuid, entry, changed: null, touched: [], seen: null };
+    const extras = changes.filter(change => change.table === 'TICKETEXTRA' && isOn(change, ticket));
+    const copies = extras
+        .filter(change => rowOf(change, store) && change.entry.status !== 'DE')
+        .map(change => {
+            return { ...there(change), objid: null, uuid: `${rowOf(change, store)!.objid}-${uuid}`, changed: null };
+        });
+    const needed = requiredBy(payment, changes);
+    return [...needed, order, ...moved.filter(change => !needed.includes(change)), ...copies];
+}
+
+/** An invoice over the orders of an account that somebody else had settled already holds only what is left of them. */
+export function countInvoices({ second }: Payments, store: Store): void {
+    for (const { entry, requires } of second) {
+        const uuid = requires.invceac?.relation?._uuid;
+        const known = store.get('ACCOUNTINVOICE', entry.invceac as string | null);
+        const invoice = known ?? (uuid ? store.byUuid('ACCOUNTINVOICE', uuid) : null);
+        if (!invoice) continue;
+        const sum = sumCents(store.find('TICKET', { invceac: invoice.objid }), ({ price }) => Number(price)).toFixed(2);
+        if (sum !== invoice.amount) store.update('ACCOUNTINVOICE', invoice.objid, { amount: sum });
+    }
+}
+
+/** What a change names that is made by the same request, such as the account that a ticket is put on. */
+function requiredBy(payment: Change, changes: readonly Change[]): readonly Change[] {
+    const found = new Set([payment]);
+    // What is added here is looked at in its turn.
+    for (const { requires } of found) {
+        const names = Object.values(requires).map(requirement => requirement?.relation?._uuid);
+        for (const change of changes) if (change.uuid && names.includes(change.uuid)) found.add(change);
+    }
+    return changes.filter(change => change !== payment && found.has(change));
+}
+
+const isOn = ({ entry, requires }: Change, { objid }: Row): boolean =>
+    (entry.ticket ?? requires.ticket?.relation?.objid) === objid;
+
+/** The sender has taken the money for the unit, or put it on an account. */
+const isPaid = ({ entry: { flags } }: Change): boolean =>
+    (['PP', 'PD'] as const).some(event => UnitEvents.has(flags as string | null, event));
+
+function isUnpaid(change: Change, ticket: Row, store: Store): boolean {
+    const unit = rowOf(change, store);
+    const home = unit ? store.get('TICKET', unit.ticket as string) : ticket;
+    // Who has taken it off since still has the money, which nobody else owes unless somebody else has taken it as well.
+    if (change.entry.status === 'UN') return !isSettled(home);
+    if (change.entry.status !== 'AC') return false;
+    return !unit || (unit.status === 'AC' && !(isTaken(home) && isPaidUnit(unit.flags, home)));
+}

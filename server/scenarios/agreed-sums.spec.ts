@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { ProductSaver } from '../../src/app/modules/jobs/save-product';
+import { guestService } from '../../src/app/modules/guest/guest-service';
+import { nearByControl } from '../../src/app/modules/guest/near-by-control';
+import { askPayment, followMenu, resumeGuestOrder } from '../../src/app/modules/model/orders/guest-actions';
+import type { Product } from '../../src/app/modules/model/product';
+import { draftOf } from '../../src/app/modules/model/catalogue/product-draft';
+import type { Ticket } from '../../src/app/modules/model/ticket';
+import { openSharedBar, same, type SharedBar } from '../testing/shared-bar';
+import { closeTill, openPhone, until, type Till } from '../testing/tills';
+
+let bar: SharedBar;
+let owner: Till;
+let phone: Till;
+let [dish, side]: Product[] = [];
+let cart: Ticket;
+
+beforeAll(async () => {
+    for (const way of ['log', 'warn'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+    bar = await openSharedBar();
+    [owner] = bar.tills;
+    phone = await openPhone(bar.server, bar.table);
+    vi.spyOn(phone.device.Run.injector.get(nearByControl), 'Check').mockResolvedValue(true);
+});
+afterAll(async () => {
+    closeTill(phone);
+    await bar.close();
+});
+
+const onPhone = (product: Product) => phone.data.storage.GetByRef('PRODUCT', product.objid) as Product;
+const send = () => phone.device.Run.injector.get(guestService).SendOrder(cart);
+
+async function price(product: Product, sum: number): Promise<Product> {
+    const draft = draftOf(product);
+    draft.price = sum;
+    expect(await new ProductSaver(owner.data).SaveProduct(owner.place, product, draft)).toBe('saved');
+    return draft;
+}
+
+beforeEach(async () => {
+    [side, , dish] = bar.products.map(({ name }) =>
+        owner.place.products.find(one => one.IsValid && one.name === name)!,
+    );
+    await until(() => expect(onPhone(dish)?.IsLoaded).toBe(true));
+    cart = phone.place.CreateTicket(phone.data.qrcode);
+    cart.isopen = true;
+    cart.CartAdd(...[dish, side].map(product => cart.ToCart(onPhone(product), [])));
+});
+
+it('what lies in the cart of a guest costs what the menu says now, and so does the bill', async () => {
+    expect(cart.price).toBe(12);
+    const dearer = await price(dish, 10);
+    await until(() => expect(onPhone(dearer)?.IsLoaded).toBe(true));
+    followMenu(cart);
+    expect([cart.price, cart.products.map(({ product }) => product!.objid)]).toEqual([
+        13,
+        [side, dearer].map(({ objid }) => objid),
+    ]);
+    expect([await send(), cart.price]).toEqual([true, 13]);
+    await until(() => expect(same(owner, cart)?.price).toBe(13));
+    await price(dearer, 9);
+});
+
+it('an order that comes to another sum than its guest has seen goes back first, and is taken when it is sent again', async () => {
+    const [extra] = owner.place.extras.filter(({ name, IsValid }) => IsValid && name === 'Table');
+    phone.network.Cut();
+    extra.Data = { price: 2 };
+    expect(await extra.DoCommit(true)).toBe(true);
+    expect([cart.price, await send()]).toEqual([12, true]);
+    phone.network.Mend();
+    await until(() => expect([cart.status, cart.price]).toEqual(['PR', 13]));
+    expect(phone.device.messages.at(-1)).toBe('@place_order_price 13,00@currency');
+    await until(() => expect(same(owner, cart)?.status).toBe('PR'));
+    resumeGuestOrder(cart);
+    expect([await send(), cart.status, cart.price]).toEqual([true, 'AC', 13]);
+});
+
+it('who asks for the bill of an offer whose hours are over pays what was ordered', async () => {
+    cart.CartClear();
+    cart.CartAdd(...bar.products.slice(0, 2).map(product => cart.ToCart(onPhone(product), [])));
+    const agreed = cart.price!;
+    expect(await send()).toBe(true);
+    const offer = owner.place.offers.find(({ name, IsValid }) => IsValid && name === 'Both')!;
+    offer.Data = { allday: false };
+    expect(await offer.DoCommit(true)).toBe(true);
+    askPayment(cart, phone.data.session, 'PAYCASH');
+    expect(await cart.DoCommit(true)).toBe(true);
+    await until(() => expect(same(owner, cart)?.IsToPay).toBe(true));
+    expect([cart.price, same(owner, cart).price]).toEqual([agreed, agreed]);
+});

@@ -1,0 +1,115 @@
+import { existsSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { PRINTING } from '../../src/app/modules/data/testing/slips';
+import { dataService } from '../../src/app/modules/data-service';
+import type { Place } from '../../src/app/modules/model/place';
+import * as staff from '../../src/app/modules/model/orders/ticket-actions';
+import { slipService } from '../../src/app/modules/slip-service';
+import { viewService } from '../../src/app/modules/view-service';
+import { PASSWORD, serve, type TestServer } from '../testing/serve';
+import { closeTill, openTill, type Till } from '../testing/tills';
+import { follow, insert, sitDown } from '../testing/venue';
+
+const OWNER = 'owner@zentabo.example';
+
+let server: TestServer;
+let till: Till;
+
+beforeAll(async () => {
+    if (!process.env['LOUD'])
+        for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+    server = await serve({ demoVenue: true });
+    const owner = await follow(server, OWNER);
+    await owner.sync(insert('PLACE', { name: 'Bar Nuevo', status: 'AC' }));
+    till = await openTill(server, OWNER, PRINTING);
+});
+afterAll(async () => {
+    closeTill(till);
+    await server.close();
+});
+
+const tray = (printer: string) => join(server.dataDir, 'spool', `${till.place.objid}-${printer}`);
+const slips = (printer: string) => (existsSync(tray(printer)) ? readdirSync(tray(printer)).sort() : []);
+const printTo = (place: Place) => till.device.Run.injector.get(slipService).Follow(place);
+
+async function orderFish(comments: string): Promise<void> {
+    const { place } = till;
+    const cart = place.CreateTicket(null);
+    cart.isopen = true;
+    const fish = place.products.find(({ name }) => name === 'Merluza a la plancha')!;
+    cart.CartAdd(cart.ToCart(fish, [], null, comments));
+    await staff.placeOrder(cart).DoCommit(false);
+}
+
+it('a device that dies at any moment leaves an order and its slips, or neither', async () => {
+    const { device, network, place } = till;
+    printTo(place);
+    const { disk } = device;
+    const states: string[][] = [];
+    const set = disk.set.bind(disk);
+    disk.set = async entries => {
+        await set(entries);
+        states.push([...disk.values].flatMap(([key, text]) => (text.includes('Alergia al marisco') ? [key] : [])));
+    };
+    network.Cut();
+    await orderFish('Alergia al marisco');
+    await expect.poll(() => states.at(-1)).toHaveLength(2);
+    expect(states.filter(({ length }) => length === 1)).toEqual([]);
+    disk.set = set;
+    network.Mend();
+    await expect.poll(() => slips('cocina').length, { timeout: 20_000 }).toBeGreaterThan(0);
+});
+
+it.each(['the same page', 'a new page'])(
+    'an order without a network is printed under its number when its waiter has gone on to another venue on %s',
+    async page => {
+        const { device, network, place } = till;
+        let { data } = till;
+        await data.SetPlace(place);
+        printTo(place);
+        const before = slips('cocina').length;
+        network.Cut();
+        await orderFish(`Sin sal, ${page}`);
+        const isStored = async () => [...device.disk.values.values()].some(text => text.includes(`Sin sal, ${page}`));
+        await expect.poll(isStored).toBe(true);
+        if (page === 'a new page') {
+            closeTill(till);
+            const { injector } = device.Start();
+            data = injector.get(dataService);
+            injector.get(viewService).Access = 'LOGIN';
+            network.Mend();
+            expect(await data.DoLogin(OWNER, PASSWORD)).toBe(true);
+        }
+        const other = data.user!.places.find(({ name }) => name === 'Bar Nuevo') as Place;
+        await data.SetPlace(other);
+        printTo(other);
+        network.Mend();
+        await expect.poll(() => slips('cocina').length, { timeout: 20_000 }).toBe(before + 1);
+        const slip = readFileSync(join(tray('cocina'), slips('cocina').at(-1)!), 'utf8');
+        expect(slip).toContain(`Sin sal, ${page}`);
+        expect(slip).toMatch(/title&gt;\d{8}-\d+&lt;/);
+    },
+);
+
+it('each printer gets the order of a guest once, also while another one takes nothing', async () => {
+    const place = till.place.objid!;
+    const owner = await follow(server, OWNER, { place });
+    const rasppi = owner.all('RASPPI').find(row => row.place === place)!.objid;
+    await owner.sync(insert('PRINTER', { rasppi, type: 'KIT', device: 'horno', status: 'AC', width: '58' }));
+    writeFileSync(tray('horno'), '');
+    const before = slips('cocina').length;
+    const guest = await sitDown(
+        server,
+        owner.all('QRCODE').find(row => row.place === place)!,
+    );
+    const product = owner.all('PRODUCT').find(({ name, status }) => name === 'Gilda' && status === 'AC')!.objid;
+    for (let round = 0; round < 2; round++) {
+        const ticket = insert('TICKET', { place, status: 'AC' });
+        await guest.sync(ticket, insert('TICKETPRODUCT', { product, status: 'AC' }, { ticket: ticket.relation }));
+    }
+    await expect.poll(() => slips('cocina').length).toBe(before + 2);
+    rmSync(tray('horno'));
+    await expect.poll(() => slips('horno').length, { timeout: 20_000 }).toBe(2);
+    expect(slips('cocina')).toHaveLength(before + 2);
+});

@@ -1,0 +1,657 @@
+import type { TableName } from '@wire/tables';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { serve, type TestServer } from '../testing/serve';
+import { insert, openVenue, sitDown, update } from '../testing/venue';
+
+let server: TestServer;
+let bar: Awaited<ReturnType<typeof openVenue>>;
+
+beforeAll(async () => {
+    server = await serve();
+    bar = await openVenue(server);
+});
+afterAll(() => server.close());
+
+const stored = async (table: TableName, objid: string) => {
+    await bar.owner.catchUp();
+    return bar.owner.rows.get(table + objid)!;
+};
+
+it('a ticket that was paid and opened again is open, also when the answer to the payment was lost', async () => {
+    const ticket = insert('TICKET', {
+        place: bar.place,
+        status: 'PD',
+        payment: 'PAYCASH',
+        paidon: '2027-01-01 12:00:00',
+    });
+    const line = insert(
+        'TICKETPRODUCT',
+        { product: bar.product, status: 'AC', flags: '1000100' },
+        { ticket: ticket.relation },
+    );
+    await bar.waiter.sync(ticket, line);
+    const open = { status: 'AC', payment: null, paidon: null };
+    const again = { ...ticket, entrynfo: { ...ticket.entrynfo, ...open }, again: ['status', 'payment', 'paidon'] };
+    const seen = ['', '2027-01-01 12:00:00'];
+    await bar.waiter.sync({ ...again, seen }, { ...line, entrynfo: { ...line.entrynfo, flags: '1000000' } });
+    expect(await stored('TICKET', bar.waiter.idOf(ticket))).toMatchObject(open);
+});
+
+it('what is owed for a unit stays owed until somebody who knows of it has given it back', async () => {
+    const ticket = insert('TICKET', {
+        place: bar.place,
+        status: 'PD',
+        payment: 'PAYCASH',
+        paidon: '2027-01-01 12:00:00',
+    });
+    const owed = { product: bar.product, status: 'UN', flags: '1100100', price: '2.50', charge: '2.50' };
+    const line = insert('TICKETPRODUCT', owed, { ticket: ticket.relation });
+    await bar.waiter.sync(ticket, line);
+    const unit = bar.waiter.idOf(line);
+    for (const news of [
+        { status: 'AC', flags: '1010000' },
+        { status: 'DE', flags: '1000001' },
+    ]) {
+        await bar.waiter.sync(update('TICKETPRODUCT', unit, news));
+        expect((await stored('TICKETPRODUCT', unit)).status).toBe('UN');
+    }
+    const back = update('TICKETPRODUCT', unit, { status: 'DE', flags: '1100101' });
+    // Who cancels an order that they take for an open one may have heard of the unit alone.
+    const cancelled = update('TICKET', bar.waiter.idOf(ticket), { status: 'DE', paidon: null });
+    await bar.waiter.sync({ ...cancelled, changed: ['status'], seen: [''] }, back);
+    expect((await stored('TICKETPRODUCT', unit)).status).toBe('UN');
+    await bar.waiter.sync(back);
+    expect((await stored('TICKETPRODUCT', unit)).status).toBe('DE');
+});
+
+it('a paid ticket that a device deletes with units still on it stays in the books', async () => {
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', price: '2.50' };
+    const ticket = insert('TICKET', { place: bar.place, ...paid });
+    const unit = { product: bar.product, status: 'AC', flags: '1000100', price: '2.50', charge: '2.50' };
+    await bar.waiter.sync(ticket, insert('TICKETPRODUCT', unit, { ticket: ticket.relation }));
+    const id = bar.waiter.idOf(ticket);
+    // It was merged into another one before this device heard of the payment.
+    await bar.waiter.sync(update('TICKET', id, { ...paid, status: 'DE' }));
+    expect(await stored('TICKET', id)).toMatchObject(paid);
+});
+
+it('an order that a customer pays for later stays owed, whatever others at its table ask for', async () => {
+    const [guest, friend] = [await sitDown(server, bar.tables[0]), await sitDown(server, bar.tables[0])];
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC' });
+    const unit = insert(
+        'TICKETPRODUCT',
+        { product: bar.product, status: 'AC', flags: '1000000' },
+        { ticket: ticket.relation },
+    );
+    await guest.sync(ticket, unit);
+    const [objid, line] = [guest.idOf(ticket), guest.idOf(unit)];
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const owed = { status: 'PP', payment: 'PAYACCOUNT', account: bar.owner.idOf(account) };
+    await bar.waiter.sync(
+        update('TICKET', objid, { ...owed, flags: '00010' }),
+        update('TICKETPRODUCT', line, { flags: '1001000' }),
+    );
+    for (const who of [guest, friend]) {
+        await who.sync(
+            update('TICKETPRODUCT', line, { status: 'AC', flags: '1000000' }),
+            update('TICKET', objid, { status: 'AC', payment: null, flags: '00000' }),
+        );
+    }
+    expect(await stored('TICKET', objid)).toMatchObject(owed);
+    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ status: 'AC', flags: '1001000' });
+});
+
+it('what a customer has paid for stays paid when the order is put on the account once more', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC' });
+    const unit = insert(
+        'TICKETPRODUCT',
+        { product: bar.product, status: 'AC', flags: '1000000' },
+        { ticket: ticket.relation },
+    );
+    await bar.owner.sync(account);
+    await bar.waiter.sync(ticket, unit);
+    const [objid, line] = [bar.waiter.idOf(ticket), bar.waiter.idOf(unit)];
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    const changed = ['payment', 'account', 'status', 'flags'];
+    const charged = { ...update('TICKET', objid, { ...charge, paidon: null }), changed };
+    const units = update('TICKETPRODUCT', line, { flags: '1001000' });
+    await bar.waiter.sync(charged, units);
+    const invoice = insert('ACCOUNTINVOICE', { account: charge.account, status: 'AC' });
+    await bar.owner.sync(invoice);
+    const paid = { status: 'PD', payment: 'PAYCARD', flags: '00001', paidon: '2027-01-01 12:00:00' };
+    const settled = { ...paid, invceac: bar.owner.idOf(invoice) };
+    await bar.owner.sync(update('TICKET', objid, settled), update('TICKETPRODUCT', line, { flags: '1001100' }));
+    // The answer was lost.
+    for (const again of [charged, update('TICKET', objid, { ...charged.entrynfo, invceac: null })])
+        await bar.waiter.sync(again, units);
+    expect(await stored('TICKET', objid)).toMatchObject(settled);
+    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ flags: '1001100' });
+});
+
+it('what comes onto an order while it is paid is asked for on its own, also by who has heard of the payment since', async () => {
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
+    const line = (flags: string) => ({ product: bar.product, status: 'AC', flags, price: '2.50', charge: '2.50' });
+    const unit = insert('TICKETPRODUCT', line('1000000'), { ticket: ticket.relation });
+    await bar.waiter.sync(ticket, unit);
+    const id = bar.waiter.idOf(ticket);
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: '00001', price: '2.50' };
+    await bar.owner.sync(
+        update('TICKET', id, paid),
+        update('TICKETPRODUCT', bar.waiter.idOf(unit), { flags: '1000100' }),
+    );
+    const added = insert('TICKETPRODUCT', { ...line('1000000'), ticket: id });
+    const edited = update('TICKET', id, { ...paid, status: 'AC', price: '5.00' });
+    await bar.waiter.sync({ ...edited, changed: ['status', 'price'], seen: [''] }, added);
+    expect(await stored('TICKET', id)).toMatchObject(paid);
+    await expect.poll(async () => (await stored('TICKETPRODUCT', bar.waiter.idOf(added)))['ticket']).not.toBe(id);
+});
+
+/** An open order of two units. */
+async function openOrder(): Promise<{ id: string; units: string[] }> {
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC', price: '5.00' });
+    const units = [0, 1].map(() => {
+        const unit = { product: bar.product, status: 'AC', flags: '1000000', price: '2.50', charge: '2.50' };
+        return insert('TICKETPRODUCT', unit, { ticket: ticket.relation });
+    });
+    await bar.waiter.sync(ticket, ...units);
+    return { id: bar.waiter.idOf(ticket), units: units.map(unit => bar.waiter.idOf(unit)) };
+}
+
+const PAID = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: '00001' };
+const payment = (id: string, more: object, seen: string[]) => ({
+    ...update('TICKET', id, { ...PAID, ...more }),
+    changed: ['status', 'payment', 'paidon', 'flags', 'price'],
+    seen,
+});
+
+/** An order of two units for which the waiter has taken the money. */
+async function paidOrder(): ReturnType<typeof openOrder> {
+    const order = await openOrder();
+    const lines = order.units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' }));
+    await bar.waiter.sync(payment(order.id, { price: '5.00' }, ['']), ...lines);
+    return order;
+}
+
+it('the money for a unit is owed when it was paid, and returned, by who had not heard that it was off the order', async () => {
+    const { id, units } = await openOrder();
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }));
+    await bar.owner.sync(
+        payment(id, { price: '5.00' }, ['']),
+        update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }),
+        update('TICKETPRODUCT', units[1], { flags: '1000100' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN' });
+});
+
+it('the same holds for a unit that was paid on an order of its own', async () => {
+    const { units } = await openOrder();
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }));
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const returned = update('TICKETPRODUCT', units[0], { ticket: null, status: 'UN', flags: '1100100' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.owner.sync(part, { ...returned, requires });
+    const ticket = bar.owner.idOf(part);
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN', ticket });
+});
+
+it('nothing is owed for a unit that is returned by who had not heard that all the money had gone back', async () => {
+    const { id, units } = await paidOrder();
+    await bar.waiter.sync(
+        payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
+    );
+    for (const _again of [0, 1]) {
+        await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+        expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: '1000001' });
+    }
+    // Who had opened the order is paid anew, before that is heard there.
+    await bar.waiter.sync(
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100', status: 'AC' })),
+    );
+    await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
+});
+
+it('a unit that was taken off one order and paid on another is owed once', async () => {
+    const { id, units } = await openOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const moved = update('TICKETPRODUCT', units[0], { flags: '1000100' });
+    await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
+    await bar.waiter.sync(
+        payment(id, { price: '2.50' }, ['']),
+        update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: '1000001' }),
+        update('TICKETPRODUCT', units[1], { flags: '1000100' }),
+    );
+    await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
+    const owed = [...bar.owner.rows.values()].filter(({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id);
+    expect(owed.map(({ objid }) => objid)).toEqual([units[1]]);
+    // The answer was lost; and somebody who knows nothing of all that returns the unit.
+    const others = [
+        { status: 'DE', flags: '1000001' },
+        { status: 'UN', flags: '1100100' },
+    ];
+    for (const news of others) await bar.waiter.sync(update('TICKETPRODUCT', units[0], { ticket: id, ...news }));
+    expect((await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
+    expect(bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === id)).toHaveLength(1);
+});
+
+it('a unit that has left an order is neither paid nor owed there for who had not heard of that, and that the order was paid anew', async () => {
+    const { id, units } = await openOrder();
+    const flags = { flags: '1000100' };
+    await bar.waiter.sync(
+        payment(id, { price: '5.00', flags: '10001' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
+    );
+    const part = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.waiter.sync(
+        part,
+        { ...update('TICKETPRODUCT', units[0], { flags: '1000000' }), requires },
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
+    );
+    const served = { ...update('TICKET', id, { ...PAID, status: 'RD' }), changed: ['status'], seen: [PAID.paidon] };
+    await bar.owner.sync(served, update('TICKETPRODUCT', units[0], { ticket: id, flags: '1010100' }));
+    const open = { ticket: bar.waiter.idOf(part), flags: '1010000' };
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject(open);
+    await bar.owner.sync(served, update('TICKETPRODUCT', units[0], { ticket: id, status: 'UN', flags: '1100100' }));
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    // Nobody takes back that the order was told, either.
+    expect(await stored('TICKET', id)).toMatchObject({ price: '2.50', flags: expect.stringMatching(/^1/) });
+});
+
+it('an order that is paid anew owes nothing for what others have returned of its first payment', async () => {
+    const { id, units } = await paidOrder();
+    const flags = { flags: '1000100' };
+    await bar.owner.sync(...units.map(unit => update('TICKETPRODUCT', unit, { status: 'UN', flags: '1100100' })));
+    await bar.waiter.sync(
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
+        update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
+        update('TICKETPRODUCT', units[1], { status: 'AC', ...flags }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    // This one was returned after its second payment, for all that the server can know.
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ status: 'UN' });
+});
+
+it('what others have returned is not owed when its order was opened again and it was parted off unpaid', async () => {
+    const { id, units } = await paidOrder();
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    const part = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.waiter.sync(
+        part,
+        { ...update('TICKETPRODUCT', units[0], { status: 'AC', flags: '1000000' }), requires },
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
+        update('TICKETPRODUCT', units[1], { flags: '1000100' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    await expect.poll(() => stored('TICKET', bar.waiter.idOf(part))).toMatchObject({ status: 'DE' });
+});
+
+it('a unit that was paid on two orders is owed on the second, also when the first has given its money back', async () => {
+    const { id, units } = await openOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const moved = update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1100101' });
+    await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, status: 'AC', flags: '1000100' })),
+    );
+    await bar.owner.catchUp();
+    const lines = [...bar.owner.rows.values()].filter(
+        ({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id,
+    );
+    expect(lines.map(({ status }) => status).sort()).toEqual(['AC', 'UN']);
+});
+
+it('an order that was paid, opened again and paid anew holds what was paid last, also when nobody heard the answers', async () => {
+    const { id, units } = await paidOrder();
+    const flags = { flags: '1000100' };
+    const again = { paidon: '2027-01-01 12:10:00', price: '2.50' };
+    await bar.waiter.sync(
+        payment(id, again, ['', PAID.paidon]),
+        update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
+        update('TICKETPRODUCT', units[1], flags),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
+    expect(await stored('TICKET', id)).toMatchObject({ ...PAID, ...again });
+    // Somebody serves it who has heard of the first payment only.
+    await bar.owner.sync(
+        { ...update('TICKET', id, { ...PAID, status: 'RD' }), changed: ['status'], seen: [PAID.paidon] },
+        update('TICKETPRODUCT', units[0], { flags: '1010100' }),
+        update('TICKETPRODUCT', units[1], { flags: '1010100', charge: '1.70' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: '1010001' });
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: '1010100', charge: '2.50' });
+});
+
+it('what a guest paid alone, who had asked for the bill, is not put on the account of the others', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const ticket = insert('TICKET', { place: bar.place, status: 'PP', flags: '00010' });
+    const fields = { product: bar.product, status: 'AC', flags: '1001000', price: '2.50', charge: '2.50' };
+    const [unit, other] = [1, 2].map(() => insert('TICKETPRODUCT', fields, { ticket: ticket.relation }));
+    await bar.waiter.sync(ticket, unit, other);
+    const id = bar.waiter.idOf(ticket);
+    const charged = { status: 'PP', payment: 'PAYACCOUNT', account: bar.owner.idOf(account), paidon: null };
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: '00001' };
+    const part = insert('TICKET', { place: bar.place, ...paid });
+    const moved = update('TICKETPRODUCT', bar.waiter.idOf(unit), { status: 'AC', flags: '1000100' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.waiter.sync(update('TICKET', id, charged), part, { ...moved, requires });
+    const ticketOf = async (line: typeof unit) => (await stored('TICKETPRODUCT', bar.waiter.idOf(line))).ticket;
+    expect([await ticketOf(unit), await ticketOf(other)]).toEqual([bar.waiter.idOf(part), id]);
+});
+
+it('an order on an account owes nothing for what others, who had not heard of it, have taken off', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const { id, units } = await openOrder();
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    const marks = { flags: '1001000' };
+    const charged = update('TICKET', id, { ...charge, paidon: null });
+    await bar.owner.sync(charged, ...units.map(unit => update('TICKETPRODUCT', unit, marks)));
+    const off = { status: 'DE', flags: '1000001' };
+    const owed = async () => {
+        const { status, price } = await stored('TICKET', id);
+        return [status, price];
+    };
+    const take = (unit: string, status: string) =>
+        bar.waiter.sync(
+            { ...update('TICKET', id, { status, price: '0', paidon: null }), changed: ['status', 'price'], seen: [''] },
+            update('TICKETPRODUCT', unit, off),
+        );
+    await take(units[0], 'AC');
+    await expect.poll(owed).toEqual(['PP', '2.50']);
+    await take(units[1], 'DE');
+    await expect.poll(owed).toEqual(['DE', '0.00']);
+    expect(await stored('TICKET', id)).toMatchObject({ account: null });
+});
+
+it('an order that was opened again stays open when somebody serves it who had not heard of that', async () => {
+    const { id, units } = await paidOrder();
+    await bar.waiter.sync(
+        payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
+        update('TICKETPRODUCT', units[0], { flags: '1000000' }),
+        update('TICKETPRODUCT', units[1], { status: 'DE', flags: '1000001' }),
+    );
+    const served = { ...update('TICKET', id, { ...PAID, status: 'RD', flags: '00101' }), changed: ['status', 'flags'] };
+    await bar.owner.sync(
+        { ...served, seen: [PAID.paidon] },
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1010100' })),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ flags: '1010000' });
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: '1010001' });
+    await expect.poll(() => stored('TICKET', id)).toMatchObject({ status: 'RD', flags: '00100', paidon: null });
+});
+
+it('an order that was opened again and put on an account is still owed when others have heard of its first payment only', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const { id, units } = await paidOrder();
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    await bar.waiter.sync(
+        { ...update('TICKET', id, { ...charge, paidon: null, price: '2.50' }), seen: [PAID.paidon] },
+        update('TICKETPRODUCT', units[0], { flags: '1001000' }),
+        update('TICKETPRODUCT', units[1], { status: 'DE', flags: '1001001' }),
+    );
+    const served = { ...update('TICKET', id, { ...PAID, status: 'RD', flags: '00101' }), changed: ['status', 'flags'] };
+    await bar.owner.sync(
+        { ...served, seen: [PAID.paidon] },
+        update('TICKETPRODUCT', units[0], { flags: '1010100' }),
+        update('TICKETPRODUCT', units[1], { status: 'UN', flags: '1110100' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ flags: '1011000' });
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ status: 'DE', flags: '1011001' });
+});
+
+it('an order loses its offer with a unit that somebody takes off who had it on an order of its own', async () => {
+    const { id, units } = await openOrder();
+    const offer = insert('OFFER', { place: bar.place, name: 'Merienda', price: '2', status: 'AC' });
+    const applied = insert('TICKETOFFER', { ticket: id, status: 'AC', charge: '2' }, { offer: offer.relation });
+    await bar.owner.sync(offer, applied);
+    const inOffer = { offer: bar.owner.idOf(applied), charge: '1' };
+    await bar.owner.sync(
+        update('TICKET', id, { price: '2' }),
+        ...units.map(unit => update('TICKETPRODUCT', unit, inOffer)),
+    );
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '0' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    await bar.waiter.sync(part, {
+        ...update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001', offer: null, charge: '2.50' }),
+        requires,
+    });
+    await expect.poll(() => stored('TICKET', id)).toMatchObject({ price: '2.50' });
+});
+
+it('what is returned right after its account was settled is owed', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const { id, units } = await openOrder();
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    const marks = units.map(unit => update('TICKETPRODUCT', unit, { flags: '1001000' }));
+    await bar.owner.sync(update('TICKET', id, { ...charge, paidon: null }), ...marks);
+    await bar.owner.sync(
+        update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1101100' }),
+        update('TICKETPRODUCT', units[1], { flags: '1001100' }),
+        { ...payment(id, { account: charge.account, price: '5.00' }, ['PAYACCOUNT', PAID.paidon]), changed: undefined },
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN' });
+    expect(await stored('TICKET', id)).toMatchObject({ status: 'PD', price: '5.00' });
+});
+
+it('a unit that was paid in cash is not owed where it was put on an account as well', async () => {
+    const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
+    await bar.owner.sync(account);
+    const { id, units } = await openOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const moved = update('TICKETPRODUCT', units[0], { flags: '1000100' });
+    await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
+    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    await bar.waiter.sync(
+        { ...update('TICKET', id, { ...charge, paidon: null }), seen: [''] },
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, flags: '1001000' })),
+    );
+    await expect.poll(async () => (await stored('TICKET', id)).price).toBe('2.50');
+    const lines = bar.owner.all('TICKETPRODUCT').filter(({ ticket, status }) => ticket === id && status !== 'DE');
+    expect(lines.map(({ objid, status }) => [objid, status])).toEqual([[units[1], 'AC']]);
+});
+
+it.each(['before', 'after'])(
+    'a unit that was paid on two orders is still owed on the first when its money came back on the other, %s that was heard of',
+    async when => {
+        const { id, units } = await paidOrder();
+        const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+        const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+        const moved = (values: Record<string, unknown>) => ({ ...update('TICKETPRODUCT', units[0], values), requires });
+        if (when === 'after') await bar.owner.sync(part, moved({ status: 'AC', flags: '1000100' }));
+        await bar.owner.sync(part, moved({ status: 'DE', flags: '1100101' }));
+        await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
+        expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id });
+        const owed = bar.owner.all('TICKETPRODUCT').filter(({ status }) => status === 'UN');
+        expect(owed.filter(({ ticket }) => ticket === bar.owner.idOf(part))).toEqual([]);
+    },
+);
+
+it('a unit that was paid on two orders is owed once, also when the first was opened again and the answer to the second lost', async () => {
+    const { id, units } = await paidOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
+    const moved = { ...update('TICKETPRODUCT', units[0], { flags: '1000100' }), requires };
+    await bar.owner.sync(part, moved);
+    await bar.waiter.sync(
+        payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
+    );
+    await bar.owner.sync(part, moved);
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id, flags: '1000000' });
+    const there = bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === bar.owner.idOf(part));
+    expect(there.map(({ status }) => status)).toEqual(['UN']);
+});
+
+it('a unit that came into an offer while another device ended that is charged on its own', async () => {
+    const offer = insert('OFFER', { place: bar.place, name: 'Merienda', price: '2', status: 'AC' });
+    await bar.owner.sync(offer);
+    const { id } = await openOrder();
+    const applied = insert('TICKETOFFER', { offer: bar.owner.idOf(offer), ticket: id, status: 'AC', charge: '2' });
+    await bar.waiter.sync(applied);
+    await bar.owner.sync(update('TICKETOFFER', bar.waiter.idOf(applied), { status: 'DE', charge: '0' }));
+    const unit = { product: bar.product, status: 'AC', flags: '1000000', price: '2.50', charge: '1' };
+    const late = insert('TICKETPRODUCT', { ...unit, ticket: id }, { offer: applied.relation });
+    await bar.waiter.sync(late);
+    const stands = { offer: null, charge: '2.50' };
+    await expect.poll(() => stored('TICKETPRODUCT', bar.waiter.idOf(late))).toMatchObject(stands);
+});
+
+it('a unit that was paid on two orders stays owed on both when somebody takes it off who has heard of neither', async () => {
+    const { id, units } = await openOrder();
+    const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const moved = update('TICKETPRODUCT', units[0], { flags: '1000100' });
+    await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, status: 'AC', flags: '1000100' })),
+    );
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: '1000001' }));
+    const owed = () =>
+        bar.owner
+            .all('TICKETPRODUCT')
+            .filter(({ status }) => status === 'UN')
+            .map(({ ticket }) => ticket);
+    await expect.poll(() => bar.owner.catchUp().then(owed)).toEqual(expect.arrayContaining([id, bar.owner.idOf(part)]));
+});
+
+it.each([
+    ['', { charge: '2' }],
+    [', and has a price set by hand besides', { charge: '12', fixed: '1' }],
+])(
+    'what is returned of an offer costs what it was paid with%s, whatever others believe to be in it',
+    async (_how, own) => {
+        const { id, units } = await openOrder();
+        const offer = insert('OFFER', { place: bar.place, name: 'Merienda', price: '2', status: 'AC' });
+        const applied = insert('TICKETOFFER', { ticket: id, status: 'AC', charge: '2' }, { offer: offer.relation });
+        await bar.owner.sync(offer, applied);
+        const inOffer = { offer: bar.owner.idOf(applied), ...own };
+        await bar.waiter.sync(
+            payment(id, { price: '2' }, ['']),
+            update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
+            update('TICKETPRODUCT', units[1], { ...inOffer, flags: '1000100' }),
+        );
+        await bar.owner.sync(
+            { ...update('TICKET', id, { status: 'DE', price: '0' }), changed: ['status', 'price'], seen: [''] },
+            ...units.map(unit => update('TICKETPRODUCT', unit, { ...inOffer, status: 'DE', flags: '1000001' })),
+        );
+        await expect.poll(() => stored('TICKETOFFER', inOffer.offer)).toMatchObject({ refund: '2.00' });
+    },
+);
+
+it.each(['by who was paid', 'by who had not heard of that'])(
+    'a supplement that came while the order was paid is not given back when the order is cancelled %s',
+    async by => {
+        const { id, units } = await openOrder();
+        const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'TICKET', price: '1', status: 'AC' });
+        const applied = insert('TICKETEXTRA', { ticket: id, status: 'AC', charge: '0' }, { extra: extra.relation });
+        await bar.owner.sync(extra, applied);
+        const cancelled = (values: Record<string, unknown>) => units.map(unit => update('TICKETPRODUCT', unit, values));
+        if (by === 'by who was paid') {
+            const back = cancelled({ status: 'UN', flags: '1100110' });
+            await bar.waiter.sync(payment(id, { status: 'CC', price: '5.00' }, ['', PAID.paidon]), ...back);
+        } else {
+            await bar.owner.sync(
+                update('TICKET', id, { status: 'DE' }),
+                ...cancelled({ status: 'DE', flags: '1000011' }),
+            );
+            const paid = cancelled({ status: 'AC', flags: '1000100' });
+            await bar.waiter.sync(payment(id, { price: '5.00' }, ['']), ...paid);
+        }
+        expect(await stored('TICKETEXTRA', bar.owner.idOf(applied))).toMatchObject({ status: 'DE' });
+    },
+);
+
+it('a supplement that staff took off is not given back when the money is taken by who had not heard of it', async () => {
+    const { id, units } = await openOrder();
+    const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'ITEMPCNT', price: '10', status: 'AC' });
+    const applied = insert('TICKETEXTRA', { ticket: id, status: 'UN', charge: '0' }, { extra: extra.relation });
+    await bar.owner.sync(extra, applied);
+    const paid = units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' }));
+    await bar.waiter.sync(payment(id, { price: '5.00' }, ['']), ...paid);
+    expect(await stored('TICKETEXTRA', bar.owner.idOf(applied))).toMatchObject({ status: 'DE' });
+});
+
+it('a unit that waits for its refund is owed once more when somebody who had not heard of that is paid for it', async () => {
+    const { id, units } = await paidOrder();
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    const part = insert('TICKET', { place: bar.place, status: 'AC' });
+    await bar.owner.sync(part);
+    const ticket = bar.owner.idOf(part);
+    await bar.owner.sync(
+        update('TICKETPRODUCT', units[0], { ticket, status: 'AC', flags: '1000100' }),
+        payment(ticket, { price: '2.50' }, ['']),
+    );
+    await bar.owner.catchUp();
+    const owed = bar.owner.all('TICKETPRODUCT').filter(({ status }) => status === 'UN');
+    expect(owed.map(unit => unit.ticket)).toEqual(expect.arrayContaining([id, ticket]));
+});
+
+it('what waits for its refund can be given back, also when others have put it onto an order that was opened again', async () => {
+    const [{ id, units }, other] = [await paidOrder(), await paidOrder()];
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    await bar.owner.sync(
+        payment(other.id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
+        update('TICKETPRODUCT', units[0], { ticket: other.id, flags: '1000000' }),
+    );
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id, status: 'UN', flags: '1100100' });
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1100101' }));
+    expect((await stored('TICKETPRODUCT', units[0])).status).toBe('DE');
+});
+
+it('who starts anew from older rows hears that a unit which was moved away stayed on its paid order', async () => {
+    const { id, units } = await openOrder();
+    const other = await openOrder();
+    const flags = { flags: '1000100' };
+    await bar.waiter.sync(
+        payment(id, { price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
+    );
+    await bar.owner.catchUp();
+    const { timestamp } = bar.owner;
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], { ticket: other.id, ...flags }));
+    bar.owner.timestamp = timestamp;
+    const rows = await bar.owner.catchUp();
+    expect(rows.find(({ objid, table }) => table === 'TICKETPRODUCT' && objid === units[0])).toMatchObject({
+        ticket: id,
+    });
+});
+
+it.each([
+    ['moved before', [''], false],
+    ['moved while', ['', PAID.paidon], false],
+    ['merged while', ['', PAID.paidon], true],
+])('a paid order keeps its supplements when it was %s its payment was heard of', async (_when, seen, isMerged) => {
+    const { id, units } = await openOrder();
+    const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'TICKET', price: '1', status: 'AC' });
+    const [old, next] = [0, 1].map(() => {
+        return insert('TICKETEXTRA', { ticket: id, status: 'AC', charge: '1' }, { extra: extra.relation });
+    });
+    await bar.owner.sync(extra, old);
+    await bar.waiter.sync(
+        payment(id, { price: '6.00' }, ['']),
+        update('TICKETEXTRA', bar.owner.idOf(old), { status: 'AC' }),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' })),
+    );
+    const news = isMerged ? { status: 'DE', price: '0' } : { price: '6.00' };
+    const other = isMerged ? (await openOrder()).id : id;
+    await bar.owner.sync(
+        { ...update('TICKET', id, { ...PAID, ...news }), changed: Object.keys(news), seen },
+        update('TICKETEXTRA', bar.owner.idOf(old), { status: 'DE' }),
+        next,
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: other, flags: '1000000' })),
+    );
+    expect(await stored('TICKETEXTRA', bar.owner.idOf(old))).toMatchObject({ status: 'AC' });
+    expect(await stored('TICKETEXTRA', bar.owner.idOf(next))).toMatchObject({ status: 'DE' });
+    await expect.poll(() => stored('TICKET', id)).toMatchObject({ status: 'PD', price: '6.00' });
+});

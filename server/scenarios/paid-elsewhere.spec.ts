@@ -1,0 +1,253 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { AppConstants } from '../../src/app/app-constants';
+import { PayAccount } from '../../src/app/modules/model/pay-account';
+import type { Product } from '../../src/app/modules/model/product';
+import type { Ticket } from '../../src/app/modules/model/ticket';
+import * as staff from '../../src/app/modules/model/orders/ticket-actions';
+import { openSharedBar, same, type SharedBar } from '../testing/shared-bar';
+import { until, type Till } from '../testing/tills';
+import { follow, insert, update } from '../testing/venue';
+
+// With the half second that devices let pass between two requests, these tests would do little else than wait.
+Object.assign(AppConstants, { MainRefresh: 20 });
+
+let bar: SharedBar;
+
+function quiet(): void {
+    if (!process.env['LOUD'])
+        for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
+}
+
+beforeAll(async () => {
+    quiet();
+    bar = await openSharedBar();
+});
+beforeEach(() => {
+    quiet();
+    bar.forget();
+});
+afterAll(() => bar.close());
+
+const unit = (ticket: Ticket) => ticket.products.find(({ product }) => product?.price === 3.5)!;
+
+/** What one device does to a ticket that another one is taking the money for, each with the tickets to send. */
+const ACTS: Record<string, (ticket: Ticket, other: Ticket) => readonly (Ticket | null)[]> = {
+    'splits it': ticket => [ticket, staff.split(ticket, unit(ticket))],
+    'merges it away': (ticket, other) => (staff.merge(other, ticket) ? [other, ticket] : []),
+    'merges another one into it': (ticket, other) => (staff.merge(ticket, other) ? [ticket, other] : []),
+    'moves it to the bar': ticket => {
+        staff.moveTo(ticket, null);
+        return [ticket];
+    },
+    'gives it on the house': ticket => {
+        Object.assign(ticket.offers[0], { fixed: true, price: 0 });
+        ticket.Reckon();
+        return [ticket];
+    },
+};
+
+/** One device takes the money for a ticket while the other, which has not heard of it, changes the ticket. */
+async function atOnce(
+    ticket: Ticket,
+    isMoneyLate: boolean,
+    pay: (ticket: Ticket, till: Till) => void,
+    act: (ticket: Ticket, till: Till) => readonly (Ticket | null)[],
+): Promise<void> {
+    const [here, there] = bar.tills;
+    await bar.apart(isMoneyLate ? there : here, () => {
+        const changed = act(same(there, ticket), there);
+        pay(same(here, ticket), here);
+        return [same(here, ticket), ...changed.map(changed => changed!)];
+    });
+}
+
+const cases = Object.keys(ACTS).flatMap(what => ['the money', 'the news'].map(late => [what, late]));
+
+it.each(cases)(
+    'when one device takes the money while another %s, each unit is asked for once, also when %s is late',
+    async (what, late) => {
+        const [small, middle, large] = bar.products;
+        const [ticket, other] = [await bar.order(small, middle), await bar.order(large)];
+        await atOnce(
+            ticket,
+            late === 'the money',
+            paid => staff.pay(paid, 'PAYCASH'),
+            (changed, till) => ACTS[what](changed, same(till, other)),
+        );
+        const expected = { paid: [6], asked: [10], back: [], invoices: [10, 6] };
+        for (const till of bar.tills) await until(() => expect(bar.accounts(till)).toEqual(expected));
+    },
+);
+
+it.each([
+    ['the ticket', true, [2.82, 4.5], '3.18'],
+    ['the part', false, [4.5, 6], '4.50'],
+] as const)(
+    'a unit that was paid on the whole ticket and on a part of it goes back once, also when the money for %s is late',
+    async (_, isLate, paid, back) => {
+        const ticket = await bar.order(bar.products[0], bar.products[1]);
+        await atOnce(
+            ticket,
+            isLate,
+            whole => staff.pay(whole, 'PAYCASH'),
+            changed => {
+                const part = staff.split(changed, unit(changed))!;
+                staff.pay(part, 'PAYCARD');
+                return [changed, part];
+            },
+        );
+        for (const till of bar.tills)
+            await until(() => expect(bar.accounts(till)).toMatchObject({ paid, asked: [], back: [back] }));
+    },
+);
+
+it.each(cases.filter(([what]) => what.startsWith('splits') || what.startsWith('merges another')))(
+    'when one device puts a ticket on an account while another %s, each unit is charged once, also when %s is late',
+    async (what, late) => {
+        const [small, middle, large] = bar.products;
+        const [ticket, other] = [await bar.order(small, middle), await bar.order(large)];
+        const [{ data, place }] = bar.tills;
+        const account = Object.assign(new PayAccount(null, data), { name: 'Peña', status: 'AC', place });
+        await account.DoCommit(true);
+        const known = ({ data }: Till) => data.storage.GetByRef('PAYACCOUNT', account.objid) as PayAccount | null;
+        for (const till of bar.tills) await until(() => expect(known(till)?.IsLoaded).toBe(true));
+        await atOnce(
+            ticket,
+            late === 'the money',
+            (paid, till) => staff.payOnAccount(paid, known(till)!),
+            (changed, till) => ACTS[what](changed, same(till, other)),
+        );
+        for (const till of bar.tills)
+            await until(() => expect(bar.accounts(till)).toMatchObject({ paid: [6], asked: [10] }));
+    },
+);
+
+it('who was paid for an order that another device had been paid for hears of it, and nobody else does', async () => {
+    const [one, other] = bar.tills;
+    const heard = bar.tills.map(till => {
+        const tickets: string[] = [];
+        till.place.OnPaidTwice.subscribe(({ ticket }) => tickets.push(ticket.objid!));
+        return tickets;
+    });
+    const [twice, once] = [await bar.order(bar.products[0]), await bar.order(bar.products[1])];
+    staff.pay(once, 'PAYCARD');
+    await once.DoCommit();
+    await bar.apart(one, () => {
+        const late = same(other, twice);
+        staff.pay(twice, 'PAYCASH');
+        staff.pay(late, 'PAYCASH');
+        return [twice, late];
+    });
+    await until(() => expect(heard).toEqual([[], [twice.objid]]));
+    for (const till of bar.tills) await until(() => expect(bar.accounts(till)).toMatchObject({ paid: [3, 4.5] }));
+    expect(heard).toEqual([[], [twice.objid]]);
+});
+
+it('what only the second of two payments covers is a paid order of its own, which asks for the refund of the rest', async () => {
+    const [small, , large] = bar.products;
+    const [one, other] = bar.tills;
+    const ticket = await bar.order(small);
+    const told: unknown[] = [];
+    const news = other.place.OnPaidTwice.subscribe(({ ticket, order }) => told.push([ticket.objid, order?.ToRefund]));
+    await bar.apart(one, () => {
+        const late = same(other, ticket);
+        staff.pay(ticket, 'PAYCASH');
+        staff.add(late, late.ToCart(other.data.storage.GetByRef('PRODUCT', large.objid) as Product, []));
+        staff.pay(late, 'PAYCARD');
+        return [ticket, late];
+    });
+    for (const till of bar.tills)
+        await until(() =>
+            expect(bar.accounts(till)).toEqual({ paid: [12, 3], asked: [], back: ['2.00'], invoices: [12, 3] }),
+        );
+    await until(() => expect(told).toEqual([[ticket.objid, '2.00']]));
+    news.unsubscribe();
+});
+
+it('who gives back money that another device had given back already hears of it, and how much that was', async () => {
+    const [one, other] = bar.tills;
+    const ticket = await bar.order(bar.products[0], bar.products[2]);
+    staff.pay(ticket, 'PAYCASH');
+    staff.takeBack(ticket, ticket.products[1]);
+    await ticket.DoCommit();
+    await until(() => expect(same(other, ticket).ToRefund).toBe('9.00'));
+    const told: unknown[] = [];
+    const news = bar.tills.map(({ place }, at) =>
+        place.OnBackTwice.subscribe(({ ticket, amount }) => told.push([at, ticket.objid, amount])),
+    );
+    await bar.apart(one, () => {
+        const late = same(other, ticket);
+        staff.refund(ticket);
+        staff.takeBack(late, late.products[0]);
+        staff.refund(late);
+        return [ticket, late];
+    });
+    await until(() => expect(told).toEqual([[1, ticket.objid, 9]]));
+    for (const subscription of news) subscription.unsubscribe();
+});
+
+it('when two devices each return a part of a paid order, the charge for the table goes back with the last of it', async () => {
+    const ticket = await bar.order(bar.products[0], bar.products[2]);
+    const [one, other] = bar.tills;
+    staff.pay(ticket, 'PAYCASH');
+    await ticket.DoCommit();
+    await until(() => expect(same(other, ticket).IsPaid).toBe(true));
+    await bar.apart(one, () => {
+        const known = same(other, ticket);
+        staff.takeBack(ticket, ticket.products[0]);
+        staff.takeBack(known, known.products[1]);
+        return [ticket, known];
+    });
+    for (const till of bar.tills) await until(() => expect(bar.accounts(till).back).toEqual(['12.00']));
+});
+
+it('two devices that complete an offer together give it', async () => {
+    const [small, middle, large] = bar.products;
+    const ticket = await bar.order(large);
+    await bar.apart(bar.tills[0], () =>
+        [small, middle].map(({ objid }, at) => {
+            const till = bar.tills[at];
+            const known = same(till, ticket);
+            staff.add(known, known.ToCart(till.data.storage.GetByRef('PRODUCT', objid) as Product, []));
+            return known;
+        }),
+    );
+    for (const till of bar.tills)
+        await until(() => expect(bar.accounts(till)).toEqual({ paid: [], asked: [15], back: [], invoices: [15] }));
+});
+
+it('a unit that is parted off and taken back before the server has heard of either is off everywhere', async () => {
+    const ticket = await bar.order(bar.products[0], bar.products[2]);
+    await bar.apart(bar.tills[0], () => {
+        const part = staff.split(ticket, ticket.products[1])!;
+        staff.takeBack(part, part.products[0]);
+        return [ticket, part];
+    });
+    for (const till of bar.tills)
+        await until(() => expect(bar.accounts(till)).toEqual({ paid: [], asked: [3], back: [], invoices: [3] }));
+});
+
+it('a unit that was taken off before another device merges it into an offer is neither on the bill nor on its invoice', async () => {
+    const [goal, source] = [await bar.order(bar.products[0]), await bar.order(bar.products[1])];
+    const [one, other] = bar.tills;
+    await bar.apart(one, () => {
+        const known = [same(other, goal), same(other, source)];
+        staff.takeBack(source, source.products[0]);
+        staff.merge(known[0], known[1]);
+        return [source, ...known];
+    });
+    for (const till of bar.tills)
+        await until(() => expect(bar.accounts(till)).toEqual({ paid: [], asked: [3], back: [], invoices: [3] }));
+});
+
+it('an order that is sent again, since its answer was lost, stays paid', async () => {
+    const place = bar.tills[0].place.objid!;
+    const waiter = await follow(bar.server, 'waiter@zentabo.example', { place });
+    const order = insert('TICKET', { place, status: 'AC', price: 3, payment: null, paidon: null, flags: '00000' });
+    await waiter.sync(order);
+    const id = waiter.idOf(order);
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2026-12-31 12:00:00', flags: '00001' };
+    await waiter.sync(update('TICKET', id, paid));
+    await waiter.sync(order);
+    expect(waiter.rows.get(`TICKET${id}`)).toMatchObject(paid);
+});

@@ -1,0 +1,186 @@
+import { ErrorCode } from '@wire/errors';
+import type { UpdateRow } from '@wire/records';
+import SQLite from 'better-sqlite3';
+import {
+    copyFileSync,
+    mkdtempSync,
+    readdirSync,
+    readFileSync,
+    rmSync,
+    statSync,
+    truncateSync,
+    writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { passwordCode } from '../accounts/passwords';
+import { Backups, restoreBackup } from './backups';
+import { GUEST_SERIES, Numbers } from '../store/numbers';
+import { Store } from '../store/store';
+import { serve, type Device } from '../testing/serve';
+import { insert } from '../testing/venue';
+
+let dataDir: string;
+beforeEach(() => void (dataDir = mkdtempSync(join(tmpdir(), 'zentabo-backup-'))));
+afterEach(() => rmSync(dataDir, { recursive: true, force: true }));
+
+const copies = () => readdirSync(join(dataDir, 'backups'));
+
+it('copies the database once each night, and keeps the last copies', async () => {
+    const store = new Store(join(dataDir, 'zentabo.sqlite'));
+    const backups = new Backups(dataDir, store, 2);
+    for (const [day, hour] of [
+        [1, 5],
+        [2, 3],
+        [2, 4],
+        [2, 23],
+        [3, 12],
+    ]) {
+        backups.look(new Date(2027, 0, day, hour));
+        await backups.close();
+    }
+    store.close();
+    expect(copies()).toEqual(['zentabo-2027-01-02.sqlite', 'zentabo-2027-01-03.sqlite']);
+});
+
+it('makes no copy that would fill the disk, and looks again an hour later', async () => {
+    const errors = vi.spyOn(console, 'error').mockReturnValue();
+    const db = { name: join(dataDir, 'large.sqlite'), backup: vi.fn(() => Promise.resolve()) };
+    writeFileSync(db.name, '');
+    // Larger than any disk, and takes no room.
+    truncateSync(db.name, 2 ** 43);
+    const backups = new Backups(dataDir, { db, mark() {} } as unknown as Store, 2);
+    for (const minute of [0, 1, 59, 60]) {
+        backups.look(new Date(2027, 0, 1, 5, minute));
+        await backups.close();
+    }
+    expect(errors).toHaveBeenCalledTimes(2);
+    expect(db.backup).not.toHaveBeenCalled();
+    errors.mockRestore();
+});
+
+it('restores a copy that was put into the data folder, and keeps the former database', async () => {
+    const server = await serve({ dataDir });
+    const account = { username: 'new@example.com', password: passwordCode('secret') };
+    let devices = 0;
+    const register = async () => {
+        const device = server.device(`BROWSER${++devices}`);
+        return (await device.ask('login/register.php', {}, account)).errorcode;
+    };
+    const store = new Store(join(dataDir, 'zentabo.sqlite'));
+    const backups = new Backups(dataDir, store, 1);
+    backups.look(new Date(2027, 0, 1, 5));
+    await backups.close();
+    store.close();
+    expect(await register()).toBe(ErrorCode.Success);
+    expect(await register()).toBe(ErrorCode.AlreadyExists);
+
+    copyFileSync(join(dataDir, 'backups', copies()[0]), join(dataDir, 'restore.sqlite'));
+    await server.restart();
+    expect(await register()).toBe(ErrorCode.Success);
+    expect(readdirSync(dataDir).filter(name => name.startsWith('before-restore'))).not.toEqual([]);
+    await server.close();
+});
+
+it.each([
+    ['no database', () => 'no database'],
+    ['half a backup', (whole: Buffer) => whole.subarray(0, whole.length / 2)],
+    ['nothing', () => ''],
+])('keeps its database when it is to restore %s', (_name, make) => {
+    const database = join(dataDir, 'zentabo.sqlite');
+    new Store(database).close();
+    const before = readFileSync(database);
+    const given = join(dataDir, 'restore.sqlite');
+    writeFileSync(given, make(before));
+    expect(() => restoreBackup(dataDir)).toThrow(`${given} is no whole backup`);
+    expect(readFileSync(database).equals(before)).toBe(true);
+});
+
+it('gives no invoice number twice when a backup is restored, and leaves those of another installation', () => {
+    const database = join(dataDir, 'zentabo.sqlite');
+    const next = (times: number) => {
+        const store = new Store(database);
+        const [{ objid }] = store.find('PLACE', {});
+        const numbers = Array.from({ length: times }, () => new Numbers(store).take(objid, GUEST_SERIES, 'T'));
+        store.close();
+        return numbers.at(-1);
+    };
+    const open = (uuid: string) => {
+        const store = new Store(database);
+        store.insert('PLACE', { name: 'Bar' }, { uuid });
+        store.close();
+    };
+    open('here');
+    expect(next(1)).toBe('T00000001');
+    const backup = join(dataDir, 'backup');
+    copyFileSync(database, backup);
+    expect(next(4)).toBe('T00000005');
+    copyFileSync(backup, join(dataDir, 'restore.sqlite'));
+    restoreBackup(dataDir);
+    expect(next(1)).toBe('T00000006');
+
+    rmSync(database);
+    open('elsewhere');
+    expect(next(9)).toBe('T00000009');
+    copyFileSync(backup, join(dataDir, 'restore.sqlite'));
+    restoreBackup(dataDir);
+    expect(next(1)).toBe('T00000002');
+});
+
+it('keeps all of a killed server in the one file of its database when a backup is restored', () => {
+    const database = join(dataDir, 'zentabo.sqlite');
+    const store = new Store(database);
+    copyFileSync(database, join(dataDir, 'restore.sqlite'));
+    const { objid } = store.insert('PLACE', { name: 'Bar' });
+    for (const part of ['', '-wal']) copyFileSync(database + part, join(dataDir, `killed${part}`));
+    store.close();
+    for (const part of ['', '-wal']) copyFileSync(join(dataDir, `killed${part}`), database + part);
+
+    restoreBackup(dataDir);
+    const [former] = readdirSync(dataDir).filter(name => name.startsWith('before-restore'));
+    copyFileSync(join(dataDir, former), join(dataDir, 'alone.sqlite'));
+    const again = new Store(join(dataDir, 'alone.sqlite'));
+    expect(again.get('PLACE', objid)?.name).toBe('Bar');
+    again.close();
+});
+
+it.each([
+    ['a backup that is copied over the files of a killed server holds nothing of them', true],
+    ['a killed server has all that it had confirmed', false],
+])('%s', async (_name, isRestored) => {
+    const server = await serve();
+    const names = async (device: Device) => {
+        await device.login();
+        const { updates } = await device.ask('model/synchronize.php', { timestamp: 0 }, []);
+        return (updates as UpdateRow[]).filter(({ table }) => table === 'PLACE').map(({ name }) => name);
+    };
+    const device = server.device();
+    await device.login();
+    const add = (name: string) => device.ask('model/synchronize.php', { timestamp: 0 }, [insert('PLACE', { name })]);
+    await add('Before');
+    await server.restart();
+    const database = 'zentabo.sqlite';
+    const backup = join(dataDir, 'backup');
+    const copy = new SQLite(join(server.dataDir, database));
+    await copy.backup(backup);
+    copy.close();
+    await server.restart();
+    await add('After');
+    // As they lie there when it is killed.
+    for (const name of readdirSync(server.dataDir).filter(name => name.startsWith(database))) {
+        copyFileSync(join(server.dataDir, name), join(dataDir, name));
+    }
+    await server.close();
+    expect(statSync(join(dataDir, `${database}-wal`)).size).toBeGreaterThan(0);
+    if (isRestored) copyFileSync(backup, join(dataDir, database));
+
+    const again = await serve({ dataDir });
+    const found = await names(again.device());
+    expect(found.includes('Before')).toBe(true);
+    expect(found.includes('After')).toBe(!isRestored);
+    const check = new SQLite(join(dataDir, database));
+    expect(check.pragma('integrity_check', { simple: true })).toBe('ok');
+    check.close();
+    await again.close();
+});

@@ -1,0 +1,16 @@
+import { Component, Input } from '@angular/core';
+import { languageSupport } from '../../../modules/common/language-support';
+import type { ReportScreen } from '../../reports/common/report-screen';
+
+/** What a report says while it has no figures to show, or others are on their way. */
+@Component({
+    selector: 'ui-report-state',
+    templateUrl: './ui-report-state.html',
+    styleUrl: './ui-report-state.css',
+})
+export class UiReportState extends languageSupport {
+    @Input({ required: true }) report!: Pick<
+        ReportScreen<unknown>,
+        'IsLoading' | 'IsOnline' | 'HasFailed' | 'OnReload'
+    >;
+}

@@ -1,0 +1,34 @@
+import { paymentOf } from '@wire/payments';
+import type { ChangeRecord } from '@wire/records';
+import type { Row } from '../base/surroundings';
+
+/** The payment of a ticket that whoever made a change knew of then. Beside its own changes it may hold newer rows. */
+export function knownPayment({ entrynfo, changed, seen }: ChangeRecord): string {
+    const isWritten = !changed || ['payment', 'payid', 'paidon', 'account'].some(name => changed.includes(name));
+    return isWritten || !seen ? paymentOf(entrynfo) : seen.at(-1)!;
+}
+
+/** The money that this device has taken for a ticket, until the server has answered whether it was the first. */
+export class TakenPayment {
+    private _payment: string | null = null;
+    /** Payments of before, whose news may still be on their way. */
+    private readonly _earlier = new Set<string>();
+
+    /** The payment goes to the server, on a ticket of which `known` was heard last. */
+    Sent({ entrynfo, changed }: ChangeRecord, known?: string): void {
+        if (changed?.includes('paidon') === false) return;
+        if (known) this._earlier.add(known);
+        // None when the order was opened again: the money has gone back.
+        this._payment = entrynfo.paidon ? paymentOf(entrynfo) : null;
+    }
+
+    /** The payment of this device, when the server's row says that another one came before it. It is said once. */
+    Overruled(row: Row): string | null {
+        const standing = row.paidon || row.account ? paymentOf(row) : '';
+        if (!this._payment || !standing || this._earlier.has(standing)) return null;
+        const own = this._payment;
+        this._earlier.add(own);
+        this._payment = null;
+        return standing === own ? null : own;
+    }
+}

@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest';
+import { slipBlocks, slipHead, slipLog, slipMarkup, takeChanges, type SlipPrinter } from './order-slip';
+import { openBar } from '../testing/test-bar';
+import { placeOrder } from '../orders/ticket-actions';
+
+it('each printer gets what is prepared there, like units on one line, and nobody else hears of it', () => {
+    const bar = openBar();
+    const [beer, fish, group] = [bar.sell(2), bar.sell(9, 0), bar.sell(0)];
+    Object.assign(beer.Record, { name: 'Caña', type: 'BAR' });
+    Object.assign(fish.Record, { name: 'Merluza <2>', type: 'KIT' });
+    Object.assign(group.Record, { isgroup: true });
+    fish.parent = group;
+    const [fried] = fish.categories[0].options;
+    Object.assign(fried.Record, { name: 'Frita' });
+    const ticket = bar.order(beer, [fish, fried], [fish, fried], fish);
+    const printers: SlipPrinter[] = [
+        { type: 'BAR', updates: false },
+        { type: 'BAR', updates: true },
+        { type: 'KIT', updates: true },
+        { type: 'SPC', updates: true, Routes: product => product.IsChild(group) },
+        { type: 'SPC', updates: true, Routes: product => product === beer },
+    ];
+    const toInsert = ticket.products.slice(1);
+    const blocks = slipBlocks(ticket, printers, { toInsert, toDelete: [], modified: false });
+    expect([...blocks.keys()]).toEqual(printers.slice(1, 4));
+    const lines = blocks.get(printers[2])!.toInsert.map(({ count, value }) => [count, value.options]);
+    expect(lines).toEqual([
+        [2, ['Frita']],
+        [1, []],
+    ]);
+    const notes = slipBlocks(ticket, printers, { toInsert: [], toDelete: [], modified: true });
+    expect([...notes.keys()]).toEqual(printers.slice(1));
+
+    ticket.comments = 'Sin ajo';
+    const head = slipHead(ticket, new Date(2026, 2, 5, 9, 5));
+    expect(head).toMatchObject({ isnew: true, table: '12', date: '5/3/2026', time: '09:05' });
+    const markup = slipMarkup('1', head, blocks.get(printers[2])!, key => key);
+    expect(markup).toContain('2 x Merluza &lt;2&gt;');
+    const log = slipLog(head, 'orders', [{ printer: 'cocina', block: blocks.get(printers[2])! }]);
+    expect(log.split(/\n {16}/)).toEqual([
+        '[TICKET CHANGE] TICKET CREATED ()',
+        'COMPONENT: [orders]',
+        'DEVICE: [cocina]',
+        '+ 2 x Merluza <2>',
+        '+ 1 x Merluza <2>',
+    ]);
+    expect(markup).toMatch(/newticket.*Sin ajo.*newitems/s);
+    expect(slipMarkup('1', { ...head, toccl: true }, blocks.get(printers[2])!, key => key)).not.toContain('Sin ajo');
+});
+
+it('a dish that is ordered again with a note takes the place of the one without', () => {
+    const bar = openBar();
+    const fish = bar.sell(9);
+    const ticket = placeOrder(bar.order(fish));
+    ticket.TakeEdits();
+    ticket.CartDel(ticket.products[0]);
+    ticket.CartAdd(ticket.ToCart(fish, [], null, 'Sin gluten'));
+    const { toInsert, toDelete } = takeChanges(ticket, false)!;
+    expect([toInsert, toDelete].map(items => items.map(({ comments }) => comments))).toEqual([['Sin gluten'], [null]]);
+});

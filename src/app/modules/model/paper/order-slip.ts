@@ -1,0 +1,205 @@
+import { groupLike } from '../values/cart-rows';
+import { kilograms } from '../values/kilograms';
+import { dayAndTime } from '../values/local-time';
+import { escapeText } from './printed-page';
+import type { Product } from '../product';
+import type { Ticket } from '../ticket';
+import type { TicketProduct } from '../ticket-product';
+
+/** What changed in an order since those who prepare it last heard of it. */
+export interface SlipChanges {
+    readonly toInsert: readonly TicketProduct[];
+    readonly toDelete: readonly TicketProduct[];
+    /** The order notes are other ones. */
+    readonly modified: boolean;
+}
+
+/** Where payment comes first, nobody prepares an order before it is paid, and all of it is told then. */
+export const awaitsPayment = ({ place, printed, istold, IsPaid }: Ticket): boolean =>
+    Boolean(place?.IsPrepay) && !IsPaid && !printed && !istold;
+
+/**
+ * Takes what was changed since the last slips, when those who prepare the order have to hear of it now. Where payment
+ * comes first, whoever took it tells of all that was paid.
+ */
+export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | null {
+    const { place, products, status } = ticket;
+    const isKnown = ticket.printed || ticket.istold;
+    const isGone = status === 'CC' || status === 'DE';
+    // Guests sit for longer than a ticket is recent, and order all the time. What is cleared away later concerns no cook.
+    if (!place || !(isGone ? ticket.IsRecent : ticket.IsValid)) return null;
+    const isWaiting = awaitsPayment(ticket);
+    if (isWaiting && !isGone) return null;
+    const edits = ticket.TakeEdits();
+    // Of an order that was never paid nobody has heard.
+    if (isWaiting) return null;
+    const isNew = place.IsPrepay && isPaidHere && !isKnown && !isGone;
+    const all = isNew ? products.filter(item => item.status === 'AC') : [];
+    const added = new Set([...all, ...(edits?.added ?? [])]);
+    // What was taken off before anybody heard of the order must not cancel what is paid.
+    const removed = isNew ? [] : [...(edits?.removed ?? [])];
+    const changes = { ...withoutPairs([...added], removed), modified: edits?.notes ?? false };
+    return changes.modified || changes.toInsert.length || changes.toDelete.length ? changes : null;
+}
+
+/** What was taken off and ordered again just as it was changes nothing. */
+function withoutPairs(toInsert: readonly TicketProduct[], toDelete: readonly TicketProduct[]) {
+    const removed = [...toDelete];
+    const added = toInsert.filter(item => {
+        const at = removed.findIndex(other => likeness(other) === likeness(item));
+        if (at >= 0) removed.splice(at, 1);
+        return at < 0;
+    });
+    return { toInsert: added, toDelete: removed };
+}
+
+const likeness = ({ product, weight, comments, options }: TicketProduct) =>
+    JSON.stringify([product?.objref, weight, comments, options.map(({ option }) => option?.objref).sort()]);
+
+/** As much of a printer as tells what it prints. */
+export interface SlipPrinter {
+    readonly type: string | null;
+    readonly updates: boolean;
+    Routes?(product: Product): boolean;
+}
+
+/** What every slip of an order says at its top. */
+export interface SlipHead {
+    readonly isnew: boolean;
+    readonly toccl: boolean;
+    readonly order: string;
+    readonly table: string | null;
+    readonly comments: string | null;
+    readonly date: string;
+    readonly time: string;
+}
+
+interface SlipLine {
+    readonly product: string;
+    readonly code: string | null;
+    readonly options: readonly string[];
+    readonly comments: string | null;
+    readonly weight: number | null;
+}
+
+interface GroupedLine {
+    readonly count: number;
+    readonly value: SlipLine;
+}
+
+/** What one printer has to print. */
+export interface SlipBlock {
+    readonly toInsert: readonly GroupedLine[];
+    readonly toDelete: readonly GroupedLine[];
+}
+
+/** The slips that a change of an order gives, by printer. Those who prepare nothing of the order get none. */
+export function slipBlocks<P extends SlipPrinter>(
+    ticket: Ticket,
+    printers: readonly P[],
+    { toInsert, toDelete, modified }: SlipChanges,
+): Map<P, SlipBlock> {
+    const blocks = new Map<P, SlipBlock>();
+    for (const printer of printers) {
+        const isRouted = (item: TicketProduct) => prints(printer, item.product);
+        if (!ticket.products.some(isRouted)) continue;
+        const [added, removed] = [toInsert.filter(isRouted), toDelete.filter(isRouted)];
+        if (!modified && !added.length && !removed.length) continue;
+        blocks.set(printer, { toInsert: groupedLines(added), toDelete: groupedLines(removed) });
+    }
+    return blocks;
+}
+
+function prints(printer: SlipPrinter, product: Product | null): boolean {
+    if (printer.type === 'BAR') return printer.updates;
+    if (printer.type === 'KIT') return product?.type === 'KIT';
+    return printer.type === 'SPC' && product !== null && (printer.Routes?.(product) ?? false);
+}
+
+export function slipHead(ticket: Ticket, at: Date): SlipHead {
+    return {
+        isnew: !ticket.printed,
+        toccl: ticket.ToCancel || ticket.status === 'DE',
+        order: ticket.orderno ?? '',
+        table: ticket.qrcode?.number ?? null,
+        comments: ticket.comments,
+        ...dayAndTime(at, ticket.timezone),
+    };
+}
+
+/** Equal units stand on one line. */
+function groupedLines(items: readonly TicketProduct[]): GroupedLine[] {
+    const groups = groupLike(items.map(slipLine), line => JSON.stringify(line));
+    return groups.map(lines => ({ count: lines.length, value: lines[0] }));
+}
+
+/** A ready-made choice is called by its own name, unless the venue wants to read what goes into it. */
+function slipLine(item: TicketProduct): SlipLine {
+    const { product, comments, weight } = item;
+    const preset = item.ticket?.place?.ExtendOrder ? null : product?.directs.find(direct => direct.IsChosen(item));
+    const { name, code } = preset ?? product ?? { name: null, code: null };
+    const options = preset ? [] : item.options.map(({ option }) => option?.name ?? '');
+    return { product: name ?? '', code: code ?? null, options, comments, weight };
+}
+
+/** Who was told what, as the log of the device has it: it is read when a dish did not come. */
+export function slipLog(
+    { toccl, isnew, order }: SlipHead,
+    source: string,
+    slips: readonly { readonly printer: string; readonly block: SlipBlock }[],
+): string {
+    const known = isnew ? 'CREATED' : 'UPDATED';
+    const listed = (sign: string, lines: readonly GroupedLine[]) =>
+        lines.map(({ count, value }) => `${sign} ${count} x ${value.product}`);
+    const lines = slips.flatMap(({ printer, block: { toInsert, toDelete } }) => {
+        return [`DEVICE: [${printer}]`, ...listed('+', toInsert), ...listed('-', toDelete)];
+    });
+    const title = `[TICKET CHANGE] TICKET ${toccl ? 'CANCELATION' : known} (${order})`;
+    return [title, `COMPONENT: [${source}]`, ...lines].join(`\n${' '.repeat(16)}`);
+}
+
+type Texts = (key: string) => string;
+
+const row = (...cells: string[]) => `<tr>${cells.join('')}</tr>`;
+const cell = (columns: number, style: string, markup: string) =>
+    `<td colspan="${columns}" class="${style}">${markup}</td>`;
+const table = (kind: string, rows: readonly string[]) => `<table class="${kind}">${rows.join('')}</table>`;
+
+/** The slip of one printer, as it is printed. By its `id` the print service knows one that comes again. */
+export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: SlipBlock, tr: Texts): string {
+    const place = head.table
+        ? `${tr('@place_print_ticket_table')}: ${escapeText(head.table)}`
+        : tr('@place_print_ticket_barticket');
+    const known = head.isnew ? '@place_print_ticket_newticket' : '@place_print_ticket_udtticket';
+    const items = (title: string, lines: readonly GroupedLine[], isGone: boolean) =>
+        row(cell(12, isGone ? 'bold gone' : 'bold', tr(title))) +
+        lines.map(line => itemRows(line, isGone, tr)).join('');
+    // People call out what comes after the day.
+    const [, day, number] = /^(.*-)?(.*)$/s.exec(escapeText(head.order))!;
+    const order = `<b>${day ? `<span class="day">${day}</span>` : ''}${number}</b>`;
+    const parts = [
+        table(head.table ? 'head' : 'head bar', [row(cell(8, 'bold left', order), cell(4, 'bold right', place))]),
+        table('kind', [
+            head.toccl
+                ? row(cell(12, 'left gone', tr('@place_print_ticket_canceled')))
+                : row(cell(12, 'left', tr(known))),
+            row(cell(6, 'left', head.date), cell(6, 'right', head.time)),
+        ]),
+        head.comments && !head.toccl ? table('notes', [row(cell(12, 'italic', escapeText(head.comments)))]) : '',
+        toInsert.length ? table('items', [items('@place_print_ticket_newitems', toInsert, false)]) : '',
+        toDelete.length ? table('items', [items('@place_print_ticket_delitems', toDelete, true)]) : '',
+    ];
+    return `<div class="slip" id="${id}">${parts.join('')}</div>`;
+}
+
+function itemRows({ count, value }: GroupedLine, isGone: boolean, tr: Texts): string {
+    const { product, code, options, comments, weight } = value;
+    const size = weight === null ? '' : ` (${kilograms(weight)}${tr('@kilograms')})`;
+    const name = `${code ? `[${escapeText(code)}] ` : ''}${escapeText(product)}${size}`;
+    const what = isGone ? `<span class="strike">${name}</span>` : name;
+    return [
+        row(cell(12, 'left', `<div class="ticket-item">${count} x ${what}</div>`)),
+        comments ? row(cell(12, 'italic', escapeText(comments))) : '',
+        ...options.map(option => row(cell(12, 'left', `- ${escapeText(option)}`))),
+    ].join('');
+}
