@@ -12,6 +12,9 @@ const forbid = (files, ...patterns) => ({
     },
 });
 
+/** The toolkit's parts come from `modules/common/toolkit.ts`, which starts it. */
+const ABOVE_COMPONENTS = ['/pages/', '/server/', '/demo/', '^@ionic/(?!angular/ion-icon)'];
+
 /** What the oldest browsers of `.browserslistrc` don't know. The build mends syntax, but adds no functions. */
 const TOO_NEW = [
     'any|canParse|checkVisibility|fromAsync|groupBy|isSubsetOf|requestIdleCallback|startViewTransition|timeout',
@@ -67,10 +70,19 @@ export default tseslint.config(
     },
     forbid(['wire/**/*.ts'], '^\\.\\./', '^[^.]'),
     forbid(['src/app/modules/**/*.ts'], '/components/', '/pages/', '/server/', '/demo/'),
-    // The last rule for a file replaces the others: the model's own comes after.
-    forbid(['src/app/modules/model/**/*.ts'], '^\\.\\./', '^@angular', '^@ionic'),
-    // The toolkit's parts come from `modules/common/toolkit.ts`, which starts it.
-    forbid(['src/app/components/**/*.ts'], '/pages/', '/server/', '/demo/', '^@ionic/(?!angular/ion-icon)'),
+    // The last rule for a file replaces the others: the model's own come after, for its tables and for its folders.
+    forbid(['src/app/modules/model/*.ts'], '^\\.\\./', '^@angular', '^@ionic'),
+    forbid(['src/app/modules/model/*/*.ts'], '^\\.\\./\\.\\./', '^@angular', '^@ionic'),
+    forbid(['src/app/components/**/*.ts'], ...ABOVE_COMPONENTS),
+    // Among the components: common < model < reports < login, and guests load nothing of the staff's.
+    ...Object.entries({
+        common: ['model', 'reports', 'login', 'guest', 'delivery'],
+        model: ['reports', 'login', 'guest', 'delivery'],
+        reports: ['login', 'guest', 'delivery'],
+        guest: ['reports', 'login', 'delivery'],
+    }).map(([folder, above]) =>
+        forbid([`src/app/components/${folder}/**/*.ts`], ...ABOVE_COMPONENTS, `^(\\.\\./)+(${above.join('|')})/`),
+    ),
     forbid(['src/app/pages/**/*.ts'], '/server/', '/demo/', '^@ionic'),
     forbid(['server/**/*.ts'], '/components/', '/pages/', '/modules/(?!model)'),
 );

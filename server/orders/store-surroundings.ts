@@ -16,7 +16,7 @@ import type {
 } from '../../src/app/modules/model/base/surroundings';
 import type { Services } from '../http/answer';
 import { storedName } from '../files';
-import { lastRecord } from '../requests/device/tickets';
+import { lastRecord } from './last-record';
 import { GUEST_SERIES } from '../store/numbers';
 import type { Row, Store } from '../store/store';
 import { zoneOf } from '../zone';

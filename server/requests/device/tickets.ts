@@ -1,10 +1,9 @@
 import { ErrorCode } from '@wire/errors';
 import { INVOICE_LETTERS, invoiceNumber } from '@wire/invoice-numbers';
-import { fromServerTime } from '@wire/time';
 import { localTime } from '../../../src/app/modules/model/values/local-time';
-import type { LastInvoice } from '../../../src/app/modules/model/base/surroundings';
 import { Refusal, type Handler, type PlaceCall } from '../../http/answer';
 import { takesDeliveries } from '../../option';
+import { lastRecord } from '../../orders/last-record';
 import { mayOrder } from '../../orders/order-limit';
 import { mayLeave, ROW } from '../../rights/share';
 import { isStaff } from '../../rights/caller';
@@ -15,24 +14,6 @@ function seriesOf({ query, role }: PlaceCall): string {
     if (!isStaff(role)) return GUEST_SERIES;
     if (!/^\w{1,32}$/.test(query.serial ?? '')) throw new Refusal(ErrorCode.InvalidParameters);
     return `S${query.serial}`;
-}
-
-/** The invoice signed last by whoever counts in a series, which their next document names. */
-export function lastRecord(
-    { numbers, store, place }: Pick<PlaceCall, 'numbers' | 'store' | 'place'>,
-    series: string,
-): LastInvoice | null {
-    const change = numbers.lastChange(place, series);
-    if (!change) return null;
-    const [date] = localTime(fromServerTime(change.created)!, zoneOf(store, place)).split(' ');
-    const [document] = store.find('TICKETBAI', { tckchg: change.objid });
-    return {
-        created: date.split('-').reverse().join('-'),
-        series: change.series as string,
-        invoice: change.invoice as string,
-        tbai: (document?.sign as string | null) ?? null,
-        id: (document?.id as string | null) ?? null,
-    };
 }
 
 /** Staff get the last numbers of their device and count on from them; others get the next number ready to use. */

@@ -1,6 +1,13 @@
 import { Component, Input } from '@angular/core';
 import { languageSupport } from '../../../modules/common/language-support';
-import type { ReportScreen } from '../../reports/common/report-screen';
+
+/** What a report tells of its figures. */
+interface Figures {
+    readonly IsLoading: boolean;
+    readonly IsOnline: boolean;
+    readonly HasFailed: boolean;
+    OnReload(): Promise<void>;
+}
 
 /** What a report says while it has no figures to show, or others are on their way. */
 @Component({
@@ -9,8 +16,5 @@ import type { ReportScreen } from '../../reports/common/report-screen';
     styleUrl: './ui-report-state.css',
 })
 export class UiReportState extends languageSupport {
-    @Input({ required: true }) report!: Pick<
-        ReportScreen<unknown>,
-        'IsLoading' | 'IsOnline' | 'HasFailed' | 'OnReload'
-    >;
+    @Input({ required: true }) report!: Figures;
 }
