@@ -1,6 +1,7 @@
 /**
  * The 48 tables that the application and the server share. The client's record classes, the server's columns, its
- * checks and its rights all read these descriptions. Every row also has `objid`, `created` and `updated`.
+ * checks and its rights all read these descriptions. Every row also has `objid`, `created` and `updated`. What the
+ * codes in `status` mean stands in `statuses.ts`.
  */
 
 import { ProductFlags, TicketFlags, UnitEvents, type FlagText } from './flags';

@@ -1,3 +1,4 @@
+import type { TicketStatus } from '@wire/statuses';
 import { createHash } from 'node:crypto';
 import type { Store } from './store';
 
@@ -26,8 +27,9 @@ export const COLUMNS = [
 ] as const;
 
 /** One thing that happened: a ticket (e0), an opened drawer (e1), or a submission to SII (e2) or TicketBAI (e3). */
-export type Entry = Partial<Record<Exclude<(typeof COLUMNS)[number], 'hshchk'>, string | null>> & {
+export type Entry = Partial<Record<Exclude<(typeof COLUMNS)[number], 'hshchk' | 'status'>, string | null>> & {
     readonly action: string;
+    readonly status?: TicketStatus | null;
     readonly date: string;
     readonly event: 'e0' | 'e1' | 'e2' | 'e3';
 };

@@ -1,3 +1,4 @@
+import type { AnyStatus } from '@wire/statuses';
 import { TABLES, type TableName } from '@wire/tables';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { LONG_LISTS } from './family';
@@ -9,6 +10,8 @@ export interface Row {
     readonly objid: string;
     readonly created: string;
     readonly updated: string;
+    /** Missing where the table has none. */
+    readonly status: AnyStatus | null;
     readonly [field: string]: string | null | string[];
 }
 

@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { RECENT_MS } from '@wire/time';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
@@ -14,7 +15,7 @@ export type AskReason = 'PAYCASH' | 'PAYCARD' | 'REFUND';
 export const isPayment = (reason: AskReason | null): boolean => reason === 'PAYCASH' || reason === 'PAYCARD';
 
 export interface AskWaiterData {
-    status: string | null;
+    status: RowStatus | null;
     session: Session | null;
     qrcode: QrCode | null;
     /** None: the guest only calls. */

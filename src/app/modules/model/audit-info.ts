@@ -87,7 +87,7 @@ export const secondOf = (time: Date | null | undefined) => Math.floor((time?.get
 
 function addItems(totals: Totals, ticket: Ticket, cancelled: boolean): void {
     for (const { status, price, charge, fixed, InOffer } of ticket.products) {
-        if (cancelled || status === 'DE' || status === 'CC') {
+        if (cancelled || status === 'DE') {
             // One that another has replaced, with a note or at another price, has not disappeared.
             if (!price) continue;
             totals.items_cancelled_amount++;

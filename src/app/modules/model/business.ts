@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
 import type { Place } from './place';
@@ -5,7 +6,7 @@ import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface BusinessData {
     place: Place | null;
-    status: string | null;
+    status: RowStatus | null;
     name: string | null;
     taxid: string | null;
     region: string | null;

@@ -1,10 +1,11 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
 import type { PlaceArea } from './place-area';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface DrawData {
-    status: string | null;
+    status: RowStatus | null;
     type: string | null;
     area: PlaceArea | null;
     shape: string | null;

@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject, isLive } from './base/data-object';
 import { describe } from './base/describe';
 import type { ExtraProduct } from './extra-product';
@@ -5,7 +6,7 @@ import type { ProductOption } from './product-option';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface ExtraProductOptionData {
-    status: string | null;
+    status: RowStatus | null;
     product: ExtraProduct | null;
     prodopt: ProductOption | null;
 }

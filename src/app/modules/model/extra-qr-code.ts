@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject, isLive } from './base/data-object';
 import { describe } from './base/describe';
 import type { Extra } from './extra';
@@ -5,7 +6,7 @@ import type { QrCode } from './qr-code';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface ExtraQrCodeData {
-    status: string | null;
+    status: RowStatus | null;
     extra: Extra | null;
     qrcode: QrCode | null;
 }

@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import type { BaseObject } from './base/base-object';
 import { describe } from './base/describe';
 import type { ExtraPeriod } from './extra-period';
@@ -15,7 +16,7 @@ import { TimedObject } from './base/timed-object';
 export type ExtraType = 'TICKET' | 'ITEMFIXED' | 'ITEMPCNT';
 
 export interface ExtraData {
-    status: string | null;
+    status: RowStatus | null;
     place: Place | null;
     name: string | null;
     price: number | null;

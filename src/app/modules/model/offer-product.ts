@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject, isLive } from './base/data-object';
 import { describe } from './base/describe';
 import type { Offer } from './offer';
@@ -7,7 +8,7 @@ import type { OptionMap } from './catalogue/product-links';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface OfferProductData {
-    status: string | null;
+    status: RowStatus | null;
     offer: Offer | null;
     product: Product | null;
     /** The number of the group that the product belongs to. */

@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import type { BaseObject } from './base/base-object';
 import { isLive } from './base/data-object';
 import { describe } from './base/describe';
@@ -12,7 +13,7 @@ import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import { TimedObject } from './base/timed-object';
 
 export interface OfferData {
-    status: string | null;
+    status: RowStatus | null;
     place: Place | null;
     name: string | null;
     price: number | null;

@@ -1,3 +1,4 @@
+import type { AccountStatus } from '@wire/statuses';
 import type { AccountInvoice } from './account-invoice';
 import type { BaseObject } from './base/base-object';
 import type { Business } from './business';
@@ -9,7 +10,7 @@ import type { ModelOptions, ModelSurroundings, Row } from './base/surroundings';
 export interface PayAccountData {
     place: Place | null;
     /** "BL" is blocked: it can be settled, but not charged. */
-    status: string | null;
+    status: AccountStatus | null;
     name: string | null;
     isbusiness: boolean;
     /** None for a person's account. */

@@ -1,3 +1,4 @@
+import type { PaymentStatus } from '@wire/statuses';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
 import type { Place } from './place';
@@ -7,7 +8,7 @@ import type { Ticket } from './ticket';
 
 export interface PaymentData {
     /** "DN" completed, "ER" failed; none until its row has come. */
-    status: string | null;
+    status: PaymentStatus | null;
     /** The venue that was paid. */
     place: Place | null;
     ticket: Ticket | null;

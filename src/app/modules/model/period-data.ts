@@ -1,10 +1,11 @@
+import type { RowStatus } from '@wire/statuses';
 import type { TableName } from '@wire/tables';
 import { DataObject, isLive } from './base/data-object';
 import { localTime } from './values/local-time';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface PeriodData {
-    status: string | null;
+    status: RowStatus | null;
     /** Seven marks, Monday first. */
     weekdays: string | null;
     /** "9:05" or "09:05", in the device's own time. */

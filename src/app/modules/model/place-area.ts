@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
 import type { DrawItem } from './draw-item';
@@ -6,7 +7,7 @@ import { type QrCode, byNumber } from './qr-code';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface PlaceAreaData {
-    status: string | null;
+    status: RowStatus | null;
     place: Place | null;
     name: string | null;
     /** Centimetres along x. */

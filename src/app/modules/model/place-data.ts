@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import type { Address } from './address';
 import type { Audit } from './audit';
 import type { Business } from './business';
@@ -20,7 +21,7 @@ import type { User } from './user';
 import type { Waiter } from './waiter';
 
 export interface PlaceData {
-    status: string | null;
+    status: RowStatus | null;
     /** The owner. */
     user: User | null;
     name: string | null;

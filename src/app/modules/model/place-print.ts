@@ -1,3 +1,4 @@
+import type { ServiceStatus } from '@wire/statuses';
 import { firstValueFrom } from 'rxjs';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
@@ -25,7 +26,7 @@ export interface PlacePrintData {
     place: Place | null;
     /** The identifier that the service shows; "__old__" is a service of the old version. */
     id: string | null;
-    status: string | null;
+    status: ServiceStatus | null;
     readonly ping: Date | null;
     readonly version: string | null;
     readonly printers: readonly PrintDevice[];

@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject, isLive } from './base/data-object';
 import { describe } from './base/describe';
 import type { PlacePrint } from './place-print';
@@ -11,7 +12,7 @@ export type PrinterType = 'BAR' | 'KIT' | 'SPC';
 
 export interface PrintDeviceData {
     rasppi: PlacePrint | null;
-    status: string | null;
+    status: RowStatus | null;
     name: string | null;
     type: PrinterType | null;
     /** The printer's name at the print service. */

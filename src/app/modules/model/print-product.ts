@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject, isLive } from './base/data-object';
 import { describe } from './base/describe';
 import type { PrintDevice } from './print-device';
@@ -6,7 +7,7 @@ import type { Product } from './product';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface PrintProductData {
-    status: string | null;
+    status: RowStatus | null;
     printer: PrintDevice | null;
     product: Product | null;
     readonly options: readonly PrintProductOption[];

@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { CatalogObject } from './base/catalog-object';
 import { describe } from './base/describe';
 import type { Product } from './product';
@@ -43,18 +44,18 @@ const sumOf = (prices: readonly number[]) => prices.reduce((sum, price) => sum +
 
 /** A choice among options that comes with a product. */
 export class ProductCategory extends ProductCategoryData {
-    private _status: string | null = null;
+    private _status: RowStatus | null = null;
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('CATEGORY', objid, data, options);
     }
 
     /** Known on this device alone: a changed product is saved anew, without the categories that were deleted. */
-    get status(): string {
+    get status(): RowStatus {
         return this._status ?? 'AC';
     }
 
-    set status(value: string | null) {
+    set status(value: RowStatus | null) {
         if (this.status === 'DE' || value === this.status) return;
         // The write of a field, so that an item of the shared catalogue becomes the venue's own.
         this.patchValue(this.Record, 'name', this.name);

@@ -1,4 +1,5 @@
 import { ProductFlags } from '@wire/flags';
+import type { ProductStatus } from '@wire/statuses';
 import { CatalogObject } from './base/catalog-object';
 import { describe } from './base/describe';
 import type { Place } from './place';
@@ -8,7 +9,7 @@ import type { ProductSelect } from './product-select';
 import type { Row } from './base/surroundings';
 
 export interface ProductData {
-    status: string | null;
+    status: ProductStatus | null;
     place: Place | null;
     name: string | null;
     code: string | null;

@@ -1,3 +1,4 @@
+import type { ProductStatus } from '@wire/statuses';
 import { CatalogObject } from './base/catalog-object';
 import { describe } from './base/describe';
 import { PriceParts, pricedParts } from './values/price-parts';
@@ -6,7 +7,7 @@ import type { ProductCategory } from './product-category';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface ProductOptionData {
-    status: string | null;
+    status: ProductStatus | null;
     product: Product | null;
     readonly catalog: boolean;
     category: ProductCategory | null;
@@ -34,11 +35,11 @@ export class ProductOption extends ProductOptionData {
         return (this.Record['ctgref'] as string | undefined) ?? null;
     }
 
-    override get status(): string | null {
-        return this.Record.status as string | null;
+    override get status(): ProductStatus | null {
+        return this.Record.status as ProductStatus | null;
     }
 
-    override set status(value: string | null) {
+    override set status(value: ProductStatus | null) {
         if (this.status === 'DE' || value === this.status) return;
         if (this.patchValue(this.Record, 'status', value)) this.FieldChanged('status');
         if (value === 'DE') this.category?.DelOption(this);

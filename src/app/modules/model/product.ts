@@ -1,3 +1,4 @@
+import type { ProductStatus } from '@wire/statuses';
 import { isLive } from './base/data-object';
 import { PriceParts, pricedParts, toCents } from './values/price-parts';
 import { ProductData } from './product-data';
@@ -28,12 +29,12 @@ export class Product extends ProductData {
         if (this.patchValue(this.Record, 'code', value)) this.FieldChanged('code');
     }
 
-    override get status(): string | null {
-        return this.Record.status as string | null;
+    override get status(): ProductStatus | null {
+        return this.Record.status as ProductStatus | null;
     }
 
     /** "DE" is final; a deleted product gives its place back to the item of the shared catalogue that it came from. */
-    override set status(value: string | null) {
+    override set status(value: ProductStatus | null) {
         if (this.status === 'DE') return;
         if (this.IsCatalog && value === 'DE') this.place?.DelProduct(this);
         else if (this.patchValue(this.Record, 'status', value)) this.FieldChanged('status');

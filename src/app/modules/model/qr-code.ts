@@ -1,3 +1,4 @@
+import type { TableStatus } from '@wire/statuses';
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base/base-object';
 import { DataObject, isLive } from './base/data-object';
@@ -12,7 +13,7 @@ import type { Ticket } from './ticket';
 import { commitTickets } from './orders/commit-tickets';
 
 export interface QrCodeData {
-    status: string | null;
+    status: TableStatus | null;
     place: Place | null;
     prefix: string | null;
     number: string | null;

@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
 import type { ProductOption } from './product-option';
@@ -5,7 +6,7 @@ import type { ProductSelect } from './product-select';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface SelectOptionData {
-    status: string | null;
+    status: RowStatus | null;
     select: ProductSelect | null;
     option: ProductOption | null;
 }

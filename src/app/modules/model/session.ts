@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
 import type { QrCode } from './qr-code';
@@ -9,7 +10,7 @@ const ACTIVE_MS = 60_000;
 const RECHECKED_MS = 6 * 60 * 60 * 1000;
 
 export interface SessionData {
-    readonly status: string | null;
+    readonly status: RowStatus | null;
     readonly id: string | null;
     readonly deviceid: string | null;
     user: User | null;

@@ -1,4 +1,5 @@
 import { FlagText, TicketFlags } from '@wire/flags';
+import type { TicketStatus } from '@wire/statuses';
 import { DEFAULT_TAX_RATE } from '@wire/taxes';
 import type { AccountInvoice } from './account-invoice';
 import { DataObject } from './base/data-object';
@@ -20,7 +21,7 @@ type TicketFlag = (typeof TicketFlags.names)[number];
 const SentTo = new FlagText(['TICKETSII', 'TICKETBAI'] as const);
 
 export interface TicketData {
-    status: string | null;
+    status: TicketStatus | null;
     place: Place | null;
     session: Session | null;
     /** The session that took the payment. */

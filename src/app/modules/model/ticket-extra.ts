@@ -1,3 +1,4 @@
+import type { ItemStatus } from '@wire/statuses';
 import { DataObject, isLive } from './base/data-object';
 import { describe } from './base/describe';
 import type { Extra } from './extra';
@@ -6,7 +7,7 @@ import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
 
 export interface TicketExtraData {
-    status: string | null;
+    status: ItemStatus | null;
     extra: Extra | null;
     ticket: Ticket | null;
     charge: number | null;
@@ -61,7 +62,7 @@ export class TicketExtra extends TicketExtraData {
     }
 
     /** The supplement over the ticket's units of these statuses. */
-    private _amount(statuses: readonly (string | null)[]): number {
+    private _amount(statuses: readonly (ItemStatus | null)[]): number {
         const { extra, ticket } = this;
         if (!extra) return 0;
         const price = extra.price ?? 0;

@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import type { Business } from './business';
 import { DataObject, isLive } from './base/data-object';
 import { describe } from './base/describe';
@@ -6,7 +7,7 @@ import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
 
 export interface TicketInvoiceData {
-    status: string | null;
+    status: RowStatus | null;
     ticket: Ticket | null;
     client: Business | null;
 }

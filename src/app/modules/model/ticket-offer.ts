@@ -1,3 +1,4 @@
+import type { ItemStatus } from '@wire/statuses';
 import { DataObject, isLive } from './base/data-object';
 import { describe } from './base/describe';
 import type { Offer } from './offer';
@@ -7,7 +8,7 @@ import type { Ticket } from './ticket';
 import type { TicketProduct } from './ticket-product';
 
 export interface TicketOfferData {
-    status: string | null;
+    status: ItemStatus | null;
     offer: Offer | null;
     ticket: Ticket | null;
     charge: number | null;

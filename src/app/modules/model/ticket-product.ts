@@ -1,4 +1,5 @@
 import { UnitEvents, type UnitEvent } from '@wire/flags';
+import type { ItemStatus, TicketStatus } from '@wire/statuses';
 import type { BaseObject } from './base/base-object';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
@@ -14,7 +15,7 @@ import { TicketOption } from './ticket-option';
 export type TicketEvents = Readonly<Record<UnitEvent, boolean>>;
 
 export interface TicketProductData {
-    status: string | null;
+    status: ItemStatus | null;
     product: Product | null;
     /** The applied offer that the unit belongs to. */
     offer: TicketOffer | null;
@@ -47,7 +48,8 @@ export class TicketProductData extends DataObject {
     }
 }
 
-const isEvent = (code: string | null): code is UnitEvent => UnitEvents.names.includes(code as UnitEvent);
+const isEvent = (code: ItemStatus | TicketStatus | null): code is UnitEvent =>
+    UnitEvents.names.includes(code as UnitEvent);
 
 /** One unit of one product on a ticket: three coffees are three of them. */
 export class TicketProduct extends TicketProductData {
@@ -92,15 +94,15 @@ export class TicketProduct extends TicketProductData {
         this._mark(code, false);
     }
 
-    override get status(): string | null {
-        return this.Record.status as string | null;
+    override get status(): ItemStatus | null {
+        return this.Record.status as ItemStatus | null;
     }
 
     /**
      * The ticket hands its own status to its units. Only "AC", "UN" and "DE" become the unit's status; all that happens
      * is kept as an event. "DE" is final.
      */
-    override set status(value: string | null) {
+    override set status(value: ItemStatus | TicketStatus | null) {
         const before = this.status;
         if (before === 'DE' || before === value) return;
         if (value === 'PR' || value === 'AC') {

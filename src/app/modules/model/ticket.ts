@@ -1,6 +1,7 @@
 import { methodOf, paymentOf, type PaymentCode } from '@wire/payments';
 import type { ChangeRecord } from '@wire/records';
 import { readRefunds, writeRefunds } from '@wire/refunds';
+import type { TicketStatus } from '@wire/statuses';
 import type { TableName } from '@wire/tables';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { RECENT_MS } from '@wire/time';
@@ -32,7 +33,7 @@ export type { PaymentCode } from '@wire/payments';
 
 const PAYMENT_REQUESTS: readonly (string | null)[] = ['PAYCASH', 'PAYCARD', 'REFUND'];
 
-const ORDERED: readonly (string | null)[] = ['AC', 'RD', 'PP'];
+const ORDERED: readonly (TicketStatus | null)[] = ['AC', 'RD', 'PP'];
 
 /** Something that printers have to hear of; `isauto` when it comes of a payment that was taken here. */
 export interface TicketEvent {
@@ -241,19 +242,19 @@ export class Ticket extends TicketRecords {
 
     // Status
 
-    override get status(): string | null {
-        return this.Record.status as string | null;
+    override get status(): TicketStatus | null {
+        return this.Record.status as TicketStatus | null;
     }
 
     /** Any status may follow any other. Where nobody follows the preparation, what is paid is ready too. */
-    override set status(value: string | null) {
+    override set status(value: TicketStatus | null) {
         // A corrected method is no new payment, also when the order has been served since.
         if (value === 'PD' && this.paidon && this.IsPaid) return;
         if (value === 'PD' && this.status !== 'PD' && this.place?.IsDirect) this._SetStatus('RD');
         this._SetStatus(value);
     }
 
-    private _SetStatus(value: string | null): void {
+    private _SetStatus(value: TicketStatus | null): void {
         // An order that was ready can be made ready again when something has come onto it since.
         if (value === this.status && (value !== 'RD' || this.IsReady)) return;
         if (value && ['AC', 'PD', 'DE', 'CC'].includes(value)) this._RemoveRequests();

@@ -1,3 +1,4 @@
+import type { RowStatus } from '@wire/statuses';
 import type { Address } from './address';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
@@ -5,7 +6,7 @@ import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { User } from './user';
 
 export interface UserAddressData {
-    status: string | null;
+    status: RowStatus | null;
     user: User | null;
     address: Address | null;
 }

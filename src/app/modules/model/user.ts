@@ -1,3 +1,4 @@
+import type { UserStatus } from '@wire/statuses';
 import type { Address } from './address';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
@@ -8,7 +9,7 @@ import { UserAddress } from './user-address';
 import type { Waiter } from './waiter';
 
 export interface UserData {
-    status: string | null;
+    status: UserStatus | null;
     email: string | null;
     firstname: string | null;
     lastname: string | null;

@@ -1,3 +1,4 @@
+import type { UserStatus } from '@wire/statuses';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
 import type { Place } from './place';
@@ -5,7 +6,7 @@ import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { User } from './user';
 
 export interface WaiterData {
-    status: string | null;
+    status: UserStatus | null;
     place: Place | null;
     user: User | null;
     photo: string | null;

@@ -1,9 +1,10 @@
+import type { TicketStatus } from '@wire/statuses';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ActionsLog, LoggedTicket, ticketAction } from './actions-log';
 import { MemoryDatabase } from './database';
 import { KeyValues } from './key-values';
 
-const state = (status: string, payment: string | null = null, price: number | null = 10) => ({
+const state = (status: TicketStatus, payment: string | null = null, price: number | null = 10) => ({
     status,
     payment,
     price,

@@ -1,3 +1,4 @@
+import type { TicketStatus } from '@wire/statuses';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { sharedTime } from '../model/values/shared-clock';
 import { statusAction } from '../model/orders/status-action';
@@ -12,7 +13,7 @@ export interface LoggedTicket {
     readonly _uuid: string | null;
     readonly series: string | null;
     readonly invceno: string | null;
-    readonly status: string | null;
+    readonly status: TicketStatus | null;
     readonly price: number | null;
     readonly refund: number | null;
     readonly payment: string | null;
@@ -29,7 +30,7 @@ export interface ActionEntry {
     _uuid: string | null;
     series: string | null;
     invceno: string | null;
-    status: string;
+    status: TicketStatus | null;
     price: number | null;
     refund: number | null;
     payment: string | null;
@@ -68,7 +69,7 @@ type TicketState = Pick<ActionEntry, 'status' | 'price' | 'payment'>;
 /** What happened to a ticket since its previous entry. No payment method may be null or the empty text. */
 export function ticketAction(previous: TicketState | undefined, ticket: TicketState): string {
     const { status, price, payment } = ticket;
-    if (!previous) return { DE: 'CANCELLED', CC: 'CANCELLED', PD: 'COMPLETED' }[status] ?? 'CREATED';
+    if (!previous) return status === 'DE' || status === 'CC' ? 'CANCELLED' : status === 'PD' ? 'COMPLETED' : 'CREATED';
     const moved = status !== previous.status && statusAction(previous.status, ticket);
     if (moved) return moved;
     if (price !== previous.price) return payment ? 'RETURN' : 'MODIFIED';
@@ -118,7 +119,7 @@ export class ActionsLog {
             _uuid: ticket._uuid,
             series: ticket.series,
             invceno: ticket.invceno,
-            status: ticket.status ?? '',
+            status: ticket.status,
             price: ticket.price,
             refund: ticket.refund,
             payment: ticket.payment,

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
+import type { TicketStatus } from '@wire/statuses';
 import type { Ticket } from '../../../modules/model/ticket';
 import { UiChart } from '../../common/ui-chart/ui-chart';
 import { timeText } from '../../common/date-texts';
@@ -42,7 +43,7 @@ export class UiIncomeReport extends ReportScreen<IncomeGraph> {
     }
 
     /** What a ticket has come to: its flags may say more than its stored status. */
-    GetTicketStatus(ticket: Ticket): string | null {
+    GetTicketStatus(ticket: Ticket): TicketStatus | null {
         if (this._isCancelled(ticket)) return 'CC';
         if (ticket.IsPaid) return 'PD';
         if (ticket.IsToPay) return 'PP';

@@ -1,16 +1,17 @@
+import type { RowStatus } from '@wire/statuses';
 import { DataObject, isLive } from './data-object';
 import type { PeriodData } from '../period-data';
 import { PriceParts, pricedParts } from '../values/price-parts';
 import type { Product } from '../product';
 
 interface ProductLink extends DataObject {
-    status: string | null;
+    status: RowStatus | null;
     product: Product | null;
     readonly IsValid: boolean;
 }
 
 export interface TimedObject {
-    status: string | null;
+    status: RowStatus | null;
     name: string | null;
     price: number | null;
     photo: string | null;
@@ -64,7 +65,7 @@ export abstract class TimedObject extends DataObject {
      * Saving a product, or the object itself, leaves the old record to the orders that were taken before: there a link counts
      * though its product is an old record too.
      */
-    protected _Stands(link: { readonly status: string | null; readonly IsValid: boolean }): boolean {
+    protected _Stands(link: { readonly status: RowStatus | null; readonly IsValid: boolean }): boolean {
         return this.status === 'DE' ? isLive(link.status) : link.IsValid;
     }
 

@@ -1,10 +1,11 @@
+import type { RowStatus } from '@wire/statuses';
 import type { DataObject } from '../base/data-object';
 import type { Place } from '../place';
 import type { Product } from '../product';
 import { OptionMap, mapOptions } from './product-links';
 
 interface Holder extends DataObject {
-    status: string | null;
+    status: RowStatus | null;
 }
 
 /**

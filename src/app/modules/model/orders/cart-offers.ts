@@ -1,3 +1,4 @@
+import type { ItemStatus } from '@wire/statuses';
 import { Subject } from 'rxjs';
 import { groupLike, mergeRows, timeOf } from '../values/cart-rows';
 import type { Offer } from '../offer';
@@ -19,7 +20,7 @@ export interface CartOfferProduct {
 export interface CartOffer {
     offer: Offer | null;
     fixed: boolean;
-    status: string | null;
+    status: ItemStatus | null;
     /** The applied offers, the newest first. */
     requested: readonly TicketOffer[];
     products: readonly CartOfferProduct[];

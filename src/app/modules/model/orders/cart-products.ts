@@ -1,3 +1,4 @@
+import type { ItemStatus } from '@wire/statuses';
 import { UnitEvents } from '@wire/flags';
 import { Subject } from 'rxjs';
 import { groupLike, mergeRows, timeOf } from '../values/cart-rows';
@@ -16,7 +17,7 @@ export interface CartProduct {
     readonly charge: number | null;
     readonly market: number | null;
     readonly weight: number | null;
-    readonly status: string | null;
+    readonly status: ItemStatus | null;
     readonly comments: string | null;
     readonly events: TicketEvents;
     readonly options: readonly (ProductOption | null)[];

@@ -1,7 +1,9 @@
+import type { TicketStatus } from '@wire/statuses';
+
 /** What a ticket's new status says in the records of what was done; null for one that says nothing. */
 export function statusAction(
-    before: string | null | undefined,
-    { status, payment }: { readonly status?: string | null; readonly payment?: string | null },
+    before: TicketStatus | null | undefined,
+    { status, payment }: { readonly status?: TicketStatus | null; readonly payment?: string | null },
 ): string | null {
     switch (status) {
         case 'AC':

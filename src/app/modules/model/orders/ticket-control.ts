@@ -47,7 +47,7 @@ export class TicketControl {
     }
 
     get ProductsToRefund(): readonly CartItem[] {
-        return this._products('ProductsToRefund', ([first]) => first.status === 'UN');
+        return this._products('ProductsToRefund', ([first]) => first.ToRefund);
     }
 
     get ProductsCancelled(): readonly CartItem[] {

@@ -9,6 +9,7 @@ import {
     viewChild,
 } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import type { AccountStatus } from '@wire/statuses';
 import { merge } from 'rxjs';
 import { dataService } from '../../../../modules/data-service';
 import { owedBy } from '../../../../modules/model/till/account-tickets';
@@ -162,7 +163,7 @@ export class UiPayAccountEdit extends EditForm {
     }
 
     /** False when that was refused: then nothing has changed. */
-    private async _setStatus(status: string): Promise<boolean> {
+    private async _setStatus(status: AccountStatus): Promise<boolean> {
         const { account } = this;
         const before = account.status;
         account.status = status;

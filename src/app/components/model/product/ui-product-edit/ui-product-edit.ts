@@ -150,8 +150,8 @@ export class UiProductEdit extends PanelForm {
     /** The state of what is shown, as a colour. */
     get HeaderColor(): string | null {
         const { ToInsert, status } = this._item;
-        if (ToInsert) return 'to-pay';
-        return { AC: 'ready', UN: 'calling', DE: 'danger' }[status ?? ''] ?? 'to-pay';
+        if (ToInsert || !status) return 'to-pay';
+        return { AC: 'ready', UN: 'calling', OT: 'to-pay', CT: 'to-pay', DE: 'danger' }[status];
     }
 
     protected get types() {

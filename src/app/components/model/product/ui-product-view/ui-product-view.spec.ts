@@ -151,7 +151,7 @@ describe('guests', () => {
     it.each([
         ['name no price of the day', '00010', 'AC'],
         ['order nothing that is sold out', '00000', 'UN'],
-    ])('%s', async (_what, flags, status) => {
+    ] as const)('%s', async (_what, flags, status) => {
         const dish = sell(2, flags);
         dish.status = status;
         const { part } = await open({ product: dish }, 'GUEST');

@@ -42,7 +42,7 @@ export class UiTicketProduct extends ProductRow implements OnChanges {
     }
 
     protected get HasRefund(): boolean {
-        return this.product.requested.some(({ status }) => status === 'UN');
+        return this.product.requested.some(({ ToRefund }) => ToRefund);
     }
 
     protected get isDirect(): boolean {

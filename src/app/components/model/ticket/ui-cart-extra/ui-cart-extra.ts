@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, Input, inject } from '@angular/core';
+import type { ItemStatus } from '@wire/statuses';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { TicketExtra } from '../../../../modules/model/ticket-extra';
@@ -45,7 +46,7 @@ export class UiCartExtra extends languageSupport {
         this._set('AC');
     }
 
-    private _set(status: string): void {
+    private _set(status: ItemStatus): void {
         this.extra.status = status;
         this.ticket.DoUpdate();
     }

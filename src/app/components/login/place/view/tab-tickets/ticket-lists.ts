@@ -1,3 +1,4 @@
+import type { TicketStatus } from '@wire/statuses';
 import { RECENT_MS } from '@wire/time';
 import type { Subscription } from 'rxjs';
 import { sharedTime } from '../../../../../modules/model/values/shared-clock';
@@ -9,7 +10,7 @@ const STEP_MS = 8;
 /** What the list has to know of a ticket, worked out once for each time that the ticket changes. */
 interface Facts {
     /** What tells that the ticket has changed, should it not say so itself. */
-    readonly status: string | null;
+    readonly status: TicketStatus | null;
     readonly flags: string | null;
     readonly isValid: boolean;
     readonly isCancelled: boolean;
