@@ -52,11 +52,11 @@ export function isEmptied(ticket: Row | null, store: Store): boolean {
 /** Nobody has paid for the supplements that others put onto a ticket while its money was taken: they come off again. */
 export function dropLateExtras(
     changed: readonly { table: TableName; objid: string }[],
-    { taken }: Payments,
+    { paidNow }: Payments,
     store: Store,
 ): void {
     const sent = new Set(changed.filter(({ table }) => table === 'TICKETEXTRA').map(({ objid }) => objid));
-    for (const id of taken) {
+    for (const id of paidNow) {
         const extras = store
             .find('TICKETEXTRA', { ticket: id })
             .filter(({ objid, status }) => status !== 'DE' && !sent.has(objid));
@@ -78,17 +78,17 @@ export function dropLateExtras(
  */
 export function mergedTickets(
     changed: readonly { table: TableName; objid: string }[],
-    { doubtful }: Payments,
+    { toAddUp }: Payments,
     store: Store,
 ): string[] {
     const tickets = changed
         .filter(({ table }) => PARTS.has(table))
         .map(({ table, objid }) => store.ticketOf(table, objid));
-    return [...new Set([...tickets, ...doubtful])]
+    return [...new Set([...tickets, ...toAddUp])]
         .filter(id => id !== null)
         .filter(id => {
             const ticket = store.get('TICKET', id);
-            if (doubtful.has(id) || (isEmptied(ticket, store) && (ticket!.products as string[]).length)) return true;
+            if (toAddUp.has(id) || (isEmptied(ticket, store) && (ticket!.products as string[]).length)) return true;
             if (lateUnits(ticket, store).length || lostUnits(ticket, store).length) return true;
             if (keepsCharge(ticket, store)) return true;
             return isStranded(ticket, store) || !isSummedUp(ticket, store) || !isInvoiced(ticket, store);

@@ -23,28 +23,28 @@ export function isPaidUnit(flags: unknown, ticket: Row | null): boolean {
  * that took the money saw it, whichever of them is heard first.
  */
 export class Payments {
-    /** Paid tickets that the sender still takes for open ones. */
-    readonly unheard = new Set<string>();
+    /** Tickets that somebody else has been paid for, which the sender still takes for open ones. */
+    readonly paidElsewhere = new Set<string>();
     /** The payments that it has taken for them all the same. */
-    readonly second: Change[] = [];
+    readonly secondPayments: Change[] = [];
     /** Those that it has changed both before and after it heard of the payment. */
-    readonly halfHeard = new Set<string>();
+    readonly heardMeanwhile = new Set<string>();
     /** Paid tickets that the sender opens again. */
     readonly reopened = new Set<string>();
     /** Tickets that the sender has taken the money for; new ones by the identifier of its device. */
-    readonly taken = new Set<string>();
+    readonly paidNow = new Set<string>();
     /** Those of them that nobody had paid, or put on an account, before. */
-    readonly first = new Set<string>();
+    readonly firstPaid = new Set<string>();
     /** Tickets that have to be added up anew: some device counts on units that are gone, or without those that came. */
-    readonly doubtful = new Set<string>();
+    readonly toAddUp = new Set<string>();
 
     /** `since` is when the sender last heard of anything. */
     constructor(changes: readonly Change[], caller: Caller, store: Store, since: number) {
         for (const change of changes.filter(({ table }) => table === 'TICKET')) {
             const before = rowOf(change, store);
-            if (!before && change.uuid && change.entry.paidon) this.taken.add(change.uuid);
+            if (!before && change.uuid && change.entry.paidon) this.paidNow.add(change.uuid);
             if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
-            if (lastChange(store, before.objid) > since) this.doubtful.add(before.objid);
+            if (lastChange(store, before.objid) > since) this.toAddUp.add(before.objid);
             if (!('paidon' in change.entry)) continue;
             if (!isTaken(before)) this._meetOpen(before, change);
             else if (knowsOf(before, change))
@@ -55,13 +55,13 @@ export class Payments {
 
     private _meetOpen({ objid }: Row, change: Change): void {
         if (!takesMoney(change)) return;
-        this.taken.add(objid);
-        this.first.add(objid);
+        this.paidNow.add(objid);
+        this.firstPaid.add(objid);
     }
 
     private _meetUnheard({ objid }: Row, change: Change): void {
-        this.unheard.add(objid);
-        if (takesMoney(change)) this.second.push(change);
+        this.paidElsewhere.add(objid);
+        if (takesMoney(change)) this.secondPayments.push(change);
     }
 
     /** The sender knows that the ticket was paid, or put on an account. */
@@ -72,10 +72,10 @@ export class Payments {
         const isOpened = touched.includes('paidon') || (!isCharged(change) && touched.includes('account'));
         // With a cancelled order its supplements end as well. One that was merged stands again.
         const isOver = entry.status === 'CC' || (entry.status === 'DE' && !isMerged());
-        if (seen && seen.length > 1 && !isOpened && !isOver) this.halfHeard.add(objid);
+        if (seen && seen.length > 1 && !isOpened && !isOver) this.heardMeanwhile.add(objid);
         // Its account was settled; or the answers were lost, and the order was opened again and paid once more.
         const isPaidNow = Boolean(entry.paidon) && isAnother && (isOpened || !paidon);
-        if (isPaidNow) this.taken.add(objid);
+        if (isPaidNow) this.paidNow.add(objid);
         if (isOpened && (isPaidNow ? paidon : !entry.paidon)) this.reopened.add(objid);
     }
 }

@@ -14,8 +14,12 @@ const PARTS: ReadonlySet<TableName> = new Set(['TICKETOFFER', 'TICKETEXTRA', 'TI
  * payment covers becomes a paid order of its own, as if its device had parted that off first. What was paid twice waits there
  * for its refund. Answers the changes to apply in place of those that were sent.
  */
-export function partPayments(changes: readonly Change[], { second }: Payments, store: Store): readonly Change[] {
-    return second.reduce((list, payment) => partOne(list, payment, store), changes);
+export function partPayments(
+    changes: readonly Change[],
+    { secondPayments }: Payments,
+    store: Store,
+): readonly Change[] {
+    return secondPayments.reduce((list, payment) => partOne(list, payment, store), changes);
 }
 
 function partOne(changes: readonly Change[], payment: Change, store: Store): readonly Change[] {
@@ -54,8 +58,8 @@ function partOne(changes: readonly Change[], payment: Change, store: Store): rea
 }
 
 /** An invoice over the orders of an account that somebody else had settled already holds only what is left of them. */
-export function countInvoices({ second }: Payments, store: Store): void {
-    for (const { entry, requires } of second) {
+export function countInvoices({ secondPayments }: Payments, store: Store): void {
+    for (const { entry, requires } of secondPayments) {
         const uuid = requires.invceac?.relation?._uuid;
         const known = store.get('ACCOUNTINVOICE', entry.invceac as string | null);
         const invoice = known ?? (uuid ? store.byUuid('ACCOUNTINVOICE', uuid) : null);

@@ -53,7 +53,7 @@ export function forgetTold({ echoes }: Applied, { caller, store, payments }: Wor
         if (!before || (table !== 'TICKET' && table !== 'TICKETPRODUCT')) continue;
         const id = store.ticketOf(table, objid);
         // Few changes make anything known: the others need no look at the order and its venue.
-        const isPaidNow = payments.taken.has(id!);
+        const isPaidNow = payments.paidNow.has(id!);
         if (table === 'TICKET' ? isKnown(before) : before.ticket === id && !isPaidNow) continue;
         const ticket = store.get('TICKET', id);
         if (!ticket || !isStaff(caller.roleAt(ticket.place as string))) continue;
@@ -65,7 +65,7 @@ export function forgetTold({ echoes }: Applied, { caller, store, payments }: Wor
         // It may have been paid and opened again since. That its slips have gone out says nothing of what was added later.
         const isTold = touched.includes('paidon') || (isKnown(ticket) && touched.some(name => name !== 'flags'));
         if (isTold) forgetNewUnits(store, objid, until);
-        else if (isKnown(ticket)) payments.doubtful.add(objid);
+        else if (isKnown(ticket)) payments.toAddUp.add(objid);
     }
 }
 

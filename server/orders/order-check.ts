@@ -1,14 +1,9 @@
-import { UnitEvents } from '@wire/flags';
 import { setImmediate as pause } from 'node:timers/promises';
 import { Ticket } from '../../src/app/modules/model/ticket';
-import { closeIfEmpty } from '../../src/app/modules/model/orders/ticket-actions';
 import { TicketCommit } from '../../src/app/modules/model/orders/ticket-commit';
 import type { Services } from '../http/answer';
-import { markPriced, markUnchecked } from '../store/guest-orders';
-import { newUnits } from '../store/new-units';
+import { markPriced } from '../store/guest-orders';
 import { signOrders } from './document-signing';
-import { isEmptied, isStranded, lateUnits, lostUnits } from '../merging/merged-tickets';
-import { isSettled, isTaken } from '../merging/payments';
 import type { GuestOrder } from './guest-orders';
 import { takeNewUnits } from './new-orders';
 import { noteUnsigned } from './owed-documents';
@@ -27,99 +22,15 @@ export async function checkOrders(
     for (const [id, order] of orders) {
         if (count++ > 0) await pause();
         try {
-            await check(id, order, services);
+            await checkOrder(id, order, services);
         } catch (error) {
             console.error(`[ORDERS] could not check ticket ${id}`, error);
         }
     }
 }
 
-/** Works out again what tickets cost that several devices have changed at once, and records it. */
-export async function addUp(tickets: readonly string[], services: Services): Promise<void> {
-    for (const id of tickets) {
-        try {
-            oweLost(id, services);
-            const row = services.store.get('TICKET', id)!;
-            const { ticket, data } = openTicket(row, services);
-            const part = partOff(ticket, services);
-            ticket.FieldChanged('price');
-            if (isEmptied(row, services.store)) closeIfEmpty(ticket);
-            const isBack = isStranded(row, services.store);
-            // Its money stands: that is no new payment.
-            if (isBack && isTaken(row)) ticket.Data = { status: isSettled(row) ? 'PD' : 'PP' };
-            else if (isBack) ticket.status = 'AC';
-            // Its offers ended with it, or one has lost a unit, or a unit its offer. On other tickets they stay as they are.
-            const isBroken = ticket.products.some(
-                ({ status, offer, InOffer }) => offer && (status === 'DE' || !InOffer),
-            );
-            if (isBack || isBroken || isDearer(ticket)) ticket.Reckon();
-            else ticket.DoUpdate();
-            data.PushChange([...(part?.Commit ?? []), ...ticket.Commit]);
-            await data.CommitChanges();
-            const other = part && services.store.byUuid('TICKET', part._uuid);
-            await record(other ? [id, other.objid] : [id], services);
-        } catch (error) {
-            console.error(`[ORDERS] could not add up ticket ${id}`, error);
-        }
-    }
-}
-
-/** What two devices have put onto an open order makes up an offer that neither of them knew of. */
-function isDearer(ticket: Ticket): boolean {
-    if (ticket.IsPaid || ticket.IsEmpty) return false;
-    const copy = ticket.Copy();
-    copy.Reckon();
-    ticket.Recalculate();
-    return (copy.price ?? 0) < (ticket.price ?? 0);
-}
-
-/**
- * Nobody has paid for what came onto a ticket while another device took the money. It becomes an order of its own, so
- * that the books hold what was taken, and the rest is still asked for.
- */
-function partOff(ticket: Ticket, { store }: Services): Ticket | null {
-    const late = new Set(lateUnits(store.get('TICKET', ticket.objid), store).map(({ objid }) => objid));
-    if (!late.size) return null;
-    const { place, qrcode, taxrate, data } = ticket;
-    // What staff had put onto an order is not its guest's to take back.
-    const session = ticket.status === 'PR' ? null : ticket.session;
-    const part = new Ticket(null, data);
-    part.status = 'AC';
-    // Of what its guest has added, those who prepare it may not have heard yet. Beside known units it is told at once.
-    const untold = new Set(newUnits(store, ticket.objid!).map(({ unit }) => unit));
-    const printed = ticket.printed && [...late].some(unit => !untold.has(unit));
-    Object.assign(part, { place, qrcode, session, taxrate, printed });
-    for (const item of ticket.products.filter(({ objid }) => late.has(objid!))) {
-        ticket.DelProduct(item);
-        item.ticket = part;
-        item.offer = null;
-        part.AddProduct(item);
-    }
-    part.isopen = true;
-    part.DoUpdate();
-    return part;
-}
-
-/** What was taken off a ticket, or cancelled with it, while another device took the money for it is to be given back. */
-function oweLost(id: string, { store }: Services): void {
-    const ticket = store.get('TICKET', id);
-    const lost = lostUnits(ticket, store);
-    if (!lost.length) return;
-    store.write(() => {
-        for (const { objid, flags } of lost) {
-            const values = { status: 'UN', flags: UnitEvents.with(flags as string, { UN: true, DE: false }) };
-            store.update('TICKETPRODUCT', objid, values);
-        }
-    });
-}
-
-/** The device that did not know of the payment has recorded another ticket than the one that was paid. */
-async function record(tickets: readonly string[], services: Services): Promise<void> {
-    for (const id of tickets) markUnchecked(services.store, id);
-    for (const id of tickets) await check(id, { isFilled: false, seen: [] }, services);
-}
-
-async function check(id: string, { isFilled, seen }: GuestOrder, services: Services): Promise<void> {
+/** Works out what an order costs, and records it. */
+export async function checkOrder(id: string, { isFilled, seen }: GuestOrder, services: Services): Promise<void> {
     const { store, books } = services;
     const row = store.get('TICKET', id);
     if (!row?.place || row.status === 'PA') return;

@@ -1,5 +1,5 @@
 import type { ChangeRecord } from '@wire/records';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { serve, type Device, type TestServer } from '../testing/serve';
 import { Follower, follow, insert, openVenue, sitDown, update } from '../testing/venue';
 
@@ -151,6 +151,16 @@ describe('a change', () => {
         await owner.sync(...steal);
         expect(owner.last.refused).toEqual(steal.slice(1).map(({ relation }) => relation));
     });
+});
+
+it('says in the log who may not change which fields of what, and nothing that stands in them', async () => {
+    const log = vi.spyOn(console, 'warn').mockReturnValue();
+    const { user } = bar.waiter.all('STAFF')[0];
+    await bar.waiter.sync(update('PRODUCT', bar.product, { price: '0.01', name: 'Secreto', 'no field\n': '1' }));
+    const who = `user ${String(user)}, waiter of venue ${bar.place}`;
+    const refusal = `[SYNC] refused PRODUCT ${bar.product} by ${who} [name, price]: not allowed to change it`;
+    expect(log.mock.calls).toEqual([[refusal]]);
+    log.mockRestore();
 });
 
 it('lets a removed waiter neither read nor write', async () => {

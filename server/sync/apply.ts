@@ -22,6 +22,7 @@ import { Overtaken } from '../merging/overtaken';
 import { keepOwing } from '../merging/owing-accounts';
 import { followProducts } from '../merging/product-heirs';
 import { readChange, recordOf, rowOf, unchanged, valuesOf, type Change } from './records';
+import { refusalOf } from './refusal';
 import { rulesOf } from './rules';
 
 /** What became of a change: the row goes back to its sender, who waits for it. */
@@ -99,7 +100,7 @@ export function applyChanges(
         countInvoices(payments, services.store);
         // An order that was parted off for its payment has no invoice yet.
         const parted = changes.filter(change => change.table === 'TICKET' && !sent.includes(change));
-        for (const { change, objid } of applied.echoes) if (parted.includes(change)) payments.doubtful.add(objid);
+        for (const { change, objid } of applied.echoes) if (parted.includes(change)) payments.toAddUp.add(objid);
         const changed = applied.echoes.map(({ change, ...rest }) => ({
             table: change.table,
             sent: change.entry,
@@ -160,9 +161,10 @@ function attempt(change: Change, before: Row | null, work: Work): Outcome {
         // A full disk or a broken database ends the whole request; a bad record ends only itself.
         const isBroken = error instanceof SQLite.SqliteError && !error.code.startsWith('SQLITE_CONSTRAINT');
         if (isBroken || (error as NodeJS.ErrnoException).code === 'ENOSPC') throw error;
-        if (error instanceof BadValue) console.warn(`[SYNC] refused ${change.table}: ${error.message}`);
-        else console.error(`[SYNC] refused ${change.table}`, error);
         const barred = error instanceof NoRight ? error.venue : null;
+        const refusal = refusalOf(change, before, work.caller, work.store, barred);
+        if (error instanceof BadValue) console.warn(`[SYNC] refused ${refusal}: ${error.message}`);
+        else console.error(`[SYNC] refused ${refusal}`, error);
         return { objid: before?.objid ?? null, accepted: false, inserted: false, barred };
     }
 }

@@ -15,7 +15,8 @@ import {
     tableRules,
 } from './rules-venue';
 import { userRules } from './rules-people';
-import { appliedRules, askRules, baiRules, changeRules, ticketRules } from '../merging/rules-ticket';
+import { askRules, baiRules, changeRules, ticketRules } from './rules-ticket';
+import { appliedRules } from '../merging/rules-ticket';
 import { unitRules } from '../merging/rules-unit';
 
 /** What a table asks for beyond rights and formats. */

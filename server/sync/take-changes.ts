@@ -1,8 +1,9 @@
 import { setImmediate as pause } from 'node:timers/promises';
 import type { Services } from '../http/answer';
 import { dropKeys } from '../files';
+import { addUp } from '../merging/add-up';
 import { signOrders } from '../orders/document-signing';
-import { addUp, checkOrders } from '../orders/order-check';
+import { checkOrders } from '../orders/order-check';
 import { printWaiting } from '../orders/slips';
 import { followPrinters } from '../printing/print-service';
 import type { Caller } from '../rights/caller';
