@@ -1,3 +1,4 @@
+import type { VenueOption } from '@wire/options';
 import type { Catalogue } from './catalogue';
 import { idOf } from './catalogue';
 import type { DemoRows } from './rows';
@@ -6,7 +7,7 @@ export function writeOptions(
     rows: DemoRows,
     place: number,
     at: number,
-    options: Readonly<Record<string, string>>,
+    options: Readonly<Partial<Record<VenueOption, string>>>,
 ): void {
     for (const [opkey, value] of Object.entries(options)) rows.add('PLACEOPT', at, { place, opkey, value });
 }

@@ -1,6 +1,6 @@
 import { FORMER_ISSUERS, type FormerIssuer, type Issuer } from '@wire/issuer';
 import { toServerTime } from '@wire/time';
-import { optionOf } from '../option';
+import { optionOf, optionRow } from '../option';
 import { hasSold } from '../store/last-change';
 import type { Row, Store } from '../store/store';
 import type { Changed } from './books';
@@ -43,7 +43,7 @@ function venuesOf({ table, objid }: Changed, store: Store): readonly string[] {
 function issuerOf(venue: string, read: Read, store: Store): Issuer | null {
     const place = read(store.get('PLACE', venue)) as Record<string, string | null> | null;
     if (!place) return null;
-    const [option = null] = store.find('PLACEOPT', { place: venue, opkey: PRINTS_LOGO });
+    const option = optionRow(store, venue, PRINTS_LOGO);
     const addressOf = (id: string | null) => (read(store.get('ADDRESS', id))?.formatted as string | undefined) ?? null;
     const { name, business, taxid, phone, logo } = place;
     return {
@@ -62,7 +62,7 @@ function keep(place: string, issuer: Issuer, store: Store): void {
     // Whoever sets up a venue changes its data many times before anything is sold.
     if (!hasSold(store, place, list.at(-1)?.until ?? '')) return;
     const value = JSON.stringify([...list, { until: toServerTime(Date.now()), ...issuer }]);
-    const [option] = store.find('PLACEOPT', { place, opkey: FORMER_ISSUERS });
+    const option = optionRow(store, place, FORMER_ISSUERS);
     if (option) store.update('PLACEOPT', option.objid, { value });
     else store.insert('PLACEOPT', { place, opkey: FORMER_ISSUERS, value });
 }

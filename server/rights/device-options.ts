@@ -1,18 +1,6 @@
-/**
- * Venue options that hold one entry for each device: entries are joined by "|", and begin with the device, which ";"
- * parts from its value.
- */
-const PER_DEVICE: ReadonlySet<unknown> = new Set([
-    'optionPosTerminal',
-    'optionVirtualKeyboard',
-    'optionForceDevice',
-    'optionViewTheme',
-    'optionZoomLevel',
-    'optionScrollbar',
-    'optionLoggerCampaign',
-]);
+import { DEVICE_OPTIONS } from '@wire/options';
 
-export const isPerDevice = (key: unknown): boolean => PER_DEVICE.has(key);
+export const isPerDevice = (key: unknown): boolean => (DEVICE_OPTIONS as readonly unknown[]).includes(key);
 
 /** The entries of one device, or of all others. */
 export function entriesOf(value: string | null, device: string, others = false): string[] {

@@ -1,11 +1,12 @@
 import { OWN_SIGNING_MS } from '@wire/ticketbai';
 import { fromServerTime } from '@wire/time';
+import { optionRow } from '../option';
 import { GUEST_SERIES } from './numbers';
 import type { Row, Store } from './store';
 
 /** Since when a venue has its invoices signed; null when it doesn't. */
 export function signedSince(store: Store, place: string): string | null {
-    const [option] = store.find('PLACEOPT', { place, opkey: 'optionBaiEnabled' });
+    const option = optionRow(store, place, 'optionBaiEnabled');
     return option?.value === '1' ? option.updated : null;
 }
 

@@ -1,3 +1,4 @@
+import type { DeviceOption } from '@wire/options';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
 import type { Place } from './place';
@@ -29,18 +30,22 @@ export function deviceValue(list: string | number | null, device: string): strin
 
 const text = (value: string | boolean) => (typeof value === 'string' ? value : null);
 
+interface Preference {
+    readonly now?: boolean;
+    apply(device: DevicePreferences, value: string | boolean): void;
+}
+
 /** What each per-device option sets. The theme comes at once, so that the screen does not flash in the other one. */
-const PREFERENCES: Record<string, { now?: boolean; apply(device: DevicePreferences, value: string | boolean): void }> =
-    {
-        optionVirtualKeyboard: { apply: (device, value) => (device.isKiosk = value !== false) },
-        optionForceDevice: { apply: (device, value) => text(value) && (device.ViewMode = text(value)) },
-        optionViewTheme: { now: true, apply: (device, value) => (device.ViewTheme = text(value)) },
-        optionZoomLevel: {
-            apply: (device, value) => text(value) && (device.ZoomLevel = parseInt(String(value)) / 100),
-        },
-        optionScrollbar: { apply: (device, value) => (device.Scrollbar = value !== false) },
-        optionLoggerCampaign: { apply: (device, value) => (device.LoggerCampaign = text(value)) },
-    };
+const PREFERENCES: Partial<Record<string, Preference>> = {
+    optionVirtualKeyboard: { apply: (device, value) => (device.isKiosk = value !== false) },
+    optionForceDevice: { apply: (device, value) => text(value) && (device.ViewMode = text(value)) },
+    optionViewTheme: { now: true, apply: (device, value) => (device.ViewTheme = text(value)) },
+    optionZoomLevel: {
+        apply: (device, value) => text(value) && (device.ZoomLevel = parseInt(String(value)) / 100),
+    },
+    optionScrollbar: { apply: (device, value) => (device.Scrollbar = value !== false) },
+    optionLoggerCampaign: { apply: (device, value) => (device.LoggerCampaign = text(value)) },
+} satisfies Partial<Record<DeviceOption, Preference>>;
 
 /** One setting of a venue: a key with a text value. */
 export class PlaceOption extends PlaceOptionData {

@@ -1,4 +1,5 @@
 import { FORMER_ISSUERS, type FormerIssuer, type Issuer } from '@wire/issuer';
+import type { DeviceOption, SwitchOption, VenueOption } from '@wire/options';
 import { DEFAULT_TAX_RATE } from '@wire/taxes';
 import { toServerTime } from '@wire/time';
 import { basqueProvince } from './tax/basque-province';
@@ -22,18 +23,18 @@ export class PlaceSettings extends PlaceData {
         this._options_map = null;
     }
 
-    GetConfigList(key: string): OptionValue {
+    GetConfigList(key: VenueOption): OptionValue {
         return this._option(key)?.value ?? null;
     }
 
     /** An option without a value is off, whatever the default. */
-    GetConfigOption(key: string, missing = false): boolean {
+    GetConfigOption(key: SwitchOption, missing = false): boolean {
         const option = this._option(key);
         return option ? Boolean(option.value) && String(option.value) !== '0' : missing;
     }
 
     /** Nothing is committed: the caller commits the venue. False when the venue is only a name yet. */
-    SetConfigOption(key: string, value: OptionValue | boolean): boolean {
+    SetConfigOption(key: VenueOption, value: OptionValue | boolean): boolean {
         const known = this.IsLoaded || this.ToCommit;
         if (known) this._writeOption(key, typeof value === 'boolean' ? (value ? '1' : '0') : value);
         else console.error('ERROR: Place is not ready for operation!');
@@ -49,7 +50,7 @@ export class PlaceSettings extends PlaceData {
         return this._IsDeviceInOption('optionVirtualKeyboard');
     }
 
-    _IsDeviceInOption(key: string): boolean {
+    _IsDeviceInOption(key: DeviceOption): boolean {
         return String(this.GetConfigList(key) ?? '')
             .split('|')
             .includes(this.data.device);
@@ -216,13 +217,13 @@ export class PlaceSettings extends PlaceData {
         return link;
     }
 
-    private _option(key: string): PlaceOption | undefined {
+    private _option(key: VenueOption): PlaceOption | undefined {
         const option = this.OptionsMap.get(key);
         // An option whose own row came after the venue's is known by its key only now.
         return option ?? this.options.find(({ opkey }) => opkey === key);
     }
 
-    private _writeOption(key: string, value: OptionValue): void {
+    private _writeOption(key: VenueOption, value: OptionValue): void {
         let option = this._option(key);
         if (!option) {
             console.info(`[PLACEOPT] Adding new option '${key}' to place [${this.objid}]`);

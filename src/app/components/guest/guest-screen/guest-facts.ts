@@ -1,3 +1,4 @@
+import type { SwitchOption } from '@wire/options';
 import type { TextValue } from '../../../modules/common/language-service';
 import type { Place } from '../../../modules/model/place';
 import { toCents } from '../../../modules/model/values/price-parts';
@@ -14,7 +15,7 @@ export interface Fact {
 type Texts = readonly [title: string, note: string, values?: readonly TextValue[]];
 
 interface OptionTexts {
-    readonly key: string;
+    readonly key: SwitchOption;
     on(place: Place, currency: string): Texts;
     readonly off?: Texts;
     readonly care?: true;

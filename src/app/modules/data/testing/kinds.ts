@@ -1,3 +1,5 @@
+import type { VenueOption } from '@wire/options';
+
 const TABLES = { optionTableService: '1', optionOpenCashpay: '1' } as const;
 
 /** How the venue of an evening works, by its settings. */
@@ -12,7 +14,7 @@ export const KINDS = {
     prepay: { ...TABLES, optionPrePayment: '1' },
     /** Both: what is paid is handed over the counter. */
     counter: { optionPrePayment: '1', optionTrackTicket: '0' },
-} as const satisfies Record<string, Readonly<Record<string, string>>>;
+} as const satisfies Record<string, Readonly<Partial<Record<VenueOption, string>>>>;
 
 export type VenueKind = keyof typeof KINDS;
 

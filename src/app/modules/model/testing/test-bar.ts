@@ -1,3 +1,4 @@
+import type { VenueOption } from '@wire/options';
 import type { Offer } from '../offer';
 import type { Place } from '../place';
 import type { Product } from '../product';
@@ -26,7 +27,7 @@ export function openBar() {
     data.session = new Session('9', data);
 
     /** Options of the venue, by their keys. */
-    function configure(options: Readonly<Record<string, string>>): void {
+    function configure(options: Readonly<Partial<Record<VenueOption, string>>>): void {
         const ids = Object.entries(options).map(([opkey, value]) => {
             const objid = id();
             data.Apply({ table: 'PLACEOPT', objid, place: '1', opkey, value });

@@ -166,7 +166,7 @@ describe('guests', () => {
     });
 
     it('hear that a dish has run out, and not that the kitchen is closed', async () => {
-        for (const option of ['optionQrOrders', 'kitIsOpen']) bar.place.SetConfigOption(option, true);
+        for (const option of ['optionQrOrders', 'kitIsOpen'] as const) bar.place.SetConfigOption(option, true);
         const dish = sell(2);
         dish.status = 'UN';
         const { part } = await open({ product: dish, canadd: false }, 'GUEST');

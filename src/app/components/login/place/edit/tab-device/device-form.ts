@@ -1,4 +1,5 @@
 import { FormControl, FormGroup, Validators } from '@angular/forms';
+import type { DeviceOption } from '@wire/options';
 import type { Place } from '../../../../../modules/model/place';
 import { deviceValue } from '../../../../../modules/model/place-option';
 import { PrinterEntry, entryOf, printServiceOf, writePrinters } from './printer-form';
@@ -28,12 +29,12 @@ export function deviceForm() {
 }
 export type DeviceForm = ReturnType<typeof deviceForm>;
 
-const listOf = (place: Place, key: string) => String(place.GetConfigList(key) ?? '');
+const listOf = (place: Place, key: DeviceOption) => String(place.GetConfigList(key) ?? '');
 
 /** What the venue holds for a device; `view` is the one that it shows now. */
 export function deviceValues(place: Place, device: string, view: ViewMode) {
-    const entry = (key: string) => deviceValue(listOf(place, key), device);
-    const text = (key: string) => (typeof entry(key) === 'string' ? (entry(key) as string) : null);
+    const entry = (key: DeviceOption) => deviceValue(listOf(place, key), device);
+    const text = (key: DeviceOption) => (typeof entry(key) === 'string' ? (entry(key) as string) : null);
     const service = place.printsvc;
     return {
         ...Object.fromEntries(FLAGS.map(key => [key, entry(key) !== false])),
@@ -49,9 +50,9 @@ export function deviceValues(place: Place, device: string, view: ViewMode) {
 
 /** Writes the entries of a device. The caller commits the venue. */
 export function writeDevice(place: Place, device: string, { controls }: DeviceForm): void {
-    const set = (key: string, value: string | null) =>
+    const set = (key: DeviceOption, value: string | null) =>
         place.SetConfigOption(key, withEntry(listOf(place, key), device, value));
-    const unset = (key: string) => {
+    const unset = (key: DeviceOption) => {
         if (deviceValue(listOf(place, key), device) !== false)
             place.SetConfigOption(key, withoutEntry(listOf(place, key), device));
     };
