@@ -132,7 +132,7 @@ async function fillDay(url: string): Promise<void> {
     const owner = await followBar(url);
     const { place } = owner.target;
     const product = owner.all('PRODUCT').find(row => row.place === place && row.name === 'Caña')!.objid;
-    const paid = { flags: UnitEvents.with(null, { AC: true, RD: true, PD: true }) };
+    const paid = { flags: UnitEvents.of('AC', 'RD', 'PD') };
     for (let done = 0; done < TICKETS; done += BATCH) {
         const rows = Array.from({ length: BATCH }, (_, at) => {
             const isPaid = at % OPEN > 0;

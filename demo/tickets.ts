@@ -1,3 +1,4 @@
+import { TicketFlags, UnitEvents } from '@wire/flags';
 import { invoiceNumber, type InvoiceLetter } from '@wire/invoice-numbers';
 import { HOUR, localTime, MINUTE } from './local-time';
 import { isOpen, type Bill, type Line } from './pricing';
@@ -70,10 +71,20 @@ export class Numbers {
     }
 }
 
-/** Events of a line by position: ordered, to refund, ready, payment pending, paid, cancelled, deleted. */
-const LINE_EVENTS = { open: '1000000', ready: '1010000', charged: '1011000', paid: '1010100', cancelled: '1000011' };
-/** Flags of a ticket by position: slip printed, guest told, ready, to pay, paid. */
-const TICKET_FLAGS = { open: '10000', ready: '10100', charged: '10110', paid: '10101', cancelled: '10101' };
+const LINE_EVENTS = {
+    open: UnitEvents.of('AC'),
+    ready: UnitEvents.of('AC', 'RD'),
+    charged: UnitEvents.of('AC', 'RD', 'PP'),
+    paid: UnitEvents.of('AC', 'RD', 'PD'),
+    cancelled: UnitEvents.of('AC', 'CC', 'DE'),
+};
+const TICKET_FLAGS = {
+    open: TicketFlags.of('NewTicketPrinted'),
+    ready: TicketFlags.of('NewTicketPrinted', 'TicketReady'),
+    charged: TicketFlags.of('NewTicketPrinted', 'TicketReady', 'TicketToPay'),
+    paid: TicketFlags.of('NewTicketPrinted', 'TicketReady', 'TicketPaid'),
+    cancelled: TicketFlags.of('NewTicketPrinted', 'TicketReady', 'TicketPaid'),
+};
 const STATUS = { open: 'AC', ready: 'RD', charged: 'PP', paid: 'PD', cancelled: 'CC' };
 
 /** Writes the tickets of a venue in the order in which they were taken, and numbers them without gaps. */

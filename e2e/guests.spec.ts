@@ -1,7 +1,7 @@
 import { readFileSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { insert, update, type Follower } from '../server/testing/venue';
+import { events, insert, ticketFlags, update, type Follower } from '../server/testing/venue';
 import { Guest } from './screens/guest';
 import { openDemo, type Demo } from './support/demo';
 import { followBar, freeTables, linkOf, phoneAt } from './support/tables';
@@ -125,8 +125,8 @@ it('a guest hears when the order is ready, and calls a waiter who then comes', a
     const [order] = await ordersOf(table);
     const [unit] = order.products as string[];
     await owner.sync(
-        update('TICKET', order.objid, { status: 'RD', flags: '10100' }),
-        update('TICKETPRODUCT', unit, { flags: '1010000' }),
+        update('TICKET', order.objid, { status: 'RD', flags: ticketFlags('NewTicketPrinted', 'TicketReady') }),
+        update('TICKETPRODUCT', unit, { flags: events('AC', 'RD') }),
     );
     await guest.tap('isready-ticket-close');
     await guest.shown();
@@ -160,8 +160,13 @@ it('where nobody comes to the tables, a guest goes to the bar to pay, and may ch
     ]);
     const paidon = new Date().toISOString().slice(0, 19).replace('T', ' ');
     await owner.sync(
-        update('TICKET', objid, { status: 'PD', payment: 'PAYCARD', paidon, flags: '10001' }),
-        update('TICKETPRODUCT', (products as string[])[0], { flags: '1001000' }),
+        update('TICKET', objid, {
+            status: 'PD',
+            payment: 'PAYCARD',
+            paidon,
+            flags: ticketFlags('NewTicketPrinted', 'TicketPaid'),
+        }),
+        update('TICKETPRODUCT', (products as string[])[0], { flags: events('AC', 'PP') }),
         update('ASKWAITER', calls[1].objid, { status: 'DE' }),
     );
     await guest.at('guest-pending-actions').waitFor({ state: 'detached' });

@@ -6,6 +6,11 @@ export class FlagText<Name extends string> {
         return flags?.[this.names.indexOf(name)] === '1';
     }
 
+    /** The text in which just these flags are set. */
+    of(...set: readonly Name[]): string {
+        return this.names.map(name => (set.includes(name) ? '1' : '0')).join('');
+    }
+
     /** The text with all flags that are set in one of two. */
     all(one: string | null, other: string | null): string {
         return this.names.map(name => (this.has(one, name) || this.has(other, name) ? '1' : '0')).join('');

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { noteNewUnit, setAccepted, ticketsToPrint } from '../store/new-units';
 import { Store } from '../store/store';
 import { serve, type TestServer } from '../testing/serve';
-import { insert, openVenue, sitDown, update, type Follower } from '../testing/venue';
+import { events, insert, openVenue, sitDown, ticketFlags, update, type Follower } from '../testing/venue';
 
 let server: TestServer;
 let bar: Awaited<ReturnType<typeof openVenue>>;
@@ -40,7 +40,7 @@ beforeEach(async () => {
 });
 
 const unit = (ticket: ChangeRecord, product: string, ...options: string[]): ChangeRecord[] => {
-    const line = insert('TICKETPRODUCT', { product, status: 'AC', flags: '1000000' }, { ticket: ticket.relation });
+    const line = insert('TICKETPRODUCT', { product, status: 'AC', flags: events('AC') }, { ticket: ticket.relation });
     return [line, ...options.map(prodopt => insert('TICKETOPTION', { prodopt }, { product: line.relation }))];
 };
 
@@ -139,7 +139,13 @@ it('what has been ordered is not chosen anew', async () => {
 
 it('a paid order that is served stays paid, and its guest can still say to have heard of it', async () => {
     const { objid, products } = await order(guest);
-    const paid = { status: 'RD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', given: '10.00', flags: '10101' };
+    const paid = {
+        status: 'RD',
+        payment: 'PAYCASH',
+        paidon: '2027-01-01 12:00:00',
+        given: '10.00',
+        flags: ticketFlags('NewTicketPrinted', 'TicketReady', 'TicketPaid'),
+    };
     await bar.waiter.sync(update('TICKET', objid, { status: 'PD', payment: 'PAYCASH' }));
     await bar.waiter.sync(update('TICKET', objid, paid));
     const line = insert(
@@ -148,11 +154,18 @@ it('a paid order that is served stays paid, and its guest can still say to have 
         { ticket: { table: 'TICKET', objid } },
     );
     for (const who of [guest, friend]) {
-        await who.sync(update('TICKET', objid, { status: 'AC', payment: null, given: null, flags: '00000' }), line);
+        await who.sync(
+            update('TICKET', objid, { status: 'AC', payment: null, given: null, flags: ticketFlags() }),
+            line,
+        );
         expect(who.last.refused).toHaveLength(2);
     }
-    await guest.sync(update('TICKET', objid, { flags: '01000' }));
-    expect(await stored('TICKET', objid)).toMatchObject({ ...paid, products, flags: '11101' });
+    await guest.sync(update('TICKET', objid, { flags: ticketFlags('TicketReadyNotified') }));
+    expect(await stored('TICKET', objid)).toMatchObject({
+        ...paid,
+        products,
+        flags: ticketFlags('NewTicketPrinted', 'TicketReadyNotified', 'TicketReady', 'TicketPaid'),
+    });
 });
 
 it('guests mark units as to be paid, and as nothing else', async () => {
@@ -161,8 +174,12 @@ it('guests mark units as to be paid, and as nothing else', async () => {
     await friend.catchUp();
     await friend.sync(update('TICKETPRODUCT', line, { status: 'DE', flags: '1111111' }));
     await friend.sync(update('TICKET', objid, { status: 'PP', flags: '11111', payment: 'PAYPAL' }));
-    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ status: 'AC', flags: '1001000' });
-    expect(await stored('TICKET', objid)).toMatchObject({ status: 'PP', payment: null, flags: '10010' });
+    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ status: 'AC', flags: events('AC', 'PP') });
+    expect(await stored('TICKET', objid)).toMatchObject({
+        status: 'PP',
+        payment: null,
+        flags: ticketFlags('NewTicketPrinted', 'TicketToPay'),
+    });
 });
 
 it('guests end their own calls alone, and never what staff owe', async () => {
@@ -241,9 +258,9 @@ describe('the kitchen gets the slip of a guest', () => {
         expect(last()).toContain('2 x Pizza');
         expect(last()).toContain(orderno as string);
         expect(last()).not.toContain('Caña');
-        await guest.sync(update('TICKET', objid, { status: 'PP', flags: '00010' }));
+        await guest.sync(update('TICKET', objid, { status: 'PP', flags: ticketFlags('TicketToPay') }));
         expect(slips()).toHaveLength(count + 1);
-        expect(await stored('TICKET', objid)).toMatchObject({ flags: '10010' });
+        expect(await stored('TICKET', objid)).toMatchObject({ flags: ticketFlags('NewTicketPrinted', 'TicketToPay') });
     });
 
     it('of a second round with nothing of the first', async () => {
@@ -286,8 +303,8 @@ describe('the kitchen gets the slip of a guest', () => {
 
     it('when staff who still had the order have served, or sent on, what went back to the guest', async () => {
         for (const [status, flags] of [
-            ['RD', '1010000'],
-            ['AC', '1000000'],
+            ['RD', events('AC', 'RD')],
+            ['AC', events('AC')],
         ]) {
             const count = slips().length;
             const { objid, products } = await order(guest, 'AC', [pizza]);
@@ -322,8 +339,14 @@ describe('the kitchen gets the slip of a guest', () => {
         // Who puts one that waits for its payment together with a known one has told all of it.
         const waiting = await order(guest);
         await bar.waiter.catchUp();
-        const coffee = { ticket: waiting.objid, product: bar.product, status: 'AC', flags: '1000000', charge: '2.50' };
-        const known = update('TICKET', waiting.objid, { status: 'AC', flags: '10000' });
+        const coffee = {
+            ticket: waiting.objid,
+            product: bar.product,
+            status: 'AC',
+            flags: events('AC'),
+            charge: '2.50',
+        };
+        const known = update('TICKET', waiting.objid, { status: 'AC', flags: ticketFlags('NewTicketPrinted') });
         await bar.waiter.sync({ ...known, changed: ['status', 'flags'] }, insert('TICKETPRODUCT', coffee));
         await expect.poll(() => stored('TICKET', waiting.objid)).toMatchObject({ price: '8.50' });
         expect(slips()).toHaveLength(count + 1);
@@ -333,7 +356,9 @@ describe('the kitchen gets the slip of a guest', () => {
         await bar.waiter.catchUp();
         const { timestamp: paidon } = bar.waiter;
         bar.waiter.timestamp = '0';
-        const marks = (due.products as string[]).map(line => update('TICKETPRODUCT', line, { flags: '1000100' }));
+        const marks = (due.products as string[]).map(line =>
+            update('TICKETPRODUCT', line, { flags: events('AC', 'PD') }),
+        );
         await bar.waiter.sync(update('TICKET', due.objid, { status: 'PD', payment: 'PAYCASH', paidon }), ...marks);
         expect(await stored('TICKET', due.objid)).toMatchObject({ status: 'PD' });
         expect(slips()).toHaveLength(count + 1);
@@ -346,11 +371,16 @@ describe('the kitchen gets the slip of a guest', () => {
         const { objid, status, products } = await order(guest);
         expect(status).toBe('PR');
         await guest.sync(update('TICKET', objid, { status: 'PP' }));
-        const coffee = insert('TICKETPRODUCT', { ticket: objid, product: bar.product, status: 'AC', flags: '1000000' });
+        const coffee = insert('TICKETPRODUCT', {
+            ticket: objid,
+            product: bar.product,
+            status: 'AC',
+            flags: events('AC'),
+        });
         await bar.waiter.sync(coffee);
         const [pizzas] = products as string[];
         await guest.sync(
-            update('TICKETPRODUCT', pizzas, { flags: '1000000' }),
+            update('TICKETPRODUCT', pizzas, { flags: events('AC') }),
             update('TICKET', objid, { status: 'PR' }),
         );
         expect(guest.rows.get(`TICKET${objid}`)!.status).toBe('PR');
@@ -366,12 +396,17 @@ describe('the kitchen gets the slip of a guest', () => {
         expect(slips()).toHaveLength(count + 1);
 
         const { paidon } = await stored('TICKET', objid);
-        const open = update('TICKET', objid, { status: 'AC', payment: null, paidon: null, flags: '10000' });
+        const open = update('TICKET', objid, {
+            status: 'AC',
+            payment: null,
+            paidon: null,
+            flags: ticketFlags('NewTicketPrinted'),
+        });
         await bar.waiter.sync(
             { ...open, changed: ['status', 'payment', 'paidon', 'flags'], seen: [paidon as string] },
-            update('TICKETPRODUCT', pizzas, { flags: '1000000' }),
+            update('TICKETPRODUCT', pizzas, { flags: events('AC') }),
         );
-        const added = insert('TICKETPRODUCT', { ticket: objid, product: pizza, status: 'AC', flags: '1000000' });
+        const added = insert('TICKETPRODUCT', { ticket: objid, product: pizza, status: 'AC', flags: events('AC') });
         await guest.sync(added, insert('TICKETOPTION', { prodopt: small }, { product: added.relation }));
         expect(slips()).toHaveLength(count + 2);
         await option('optionPrePayment', '0');

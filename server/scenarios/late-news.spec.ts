@@ -1,7 +1,7 @@
 import type { TableName } from '@wire/tables';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { serve, type TestServer } from '../testing/serve';
-import { insert, openVenue, sitDown, update } from '../testing/venue';
+import { events, insert, openVenue, sitDown, ticketFlags, update } from '../testing/venue';
 
 let server: TestServer;
 let bar: Awaited<ReturnType<typeof openVenue>>;
@@ -26,14 +26,14 @@ it('a ticket that was paid and opened again is open, also when the answer to the
     });
     const line = insert(
         'TICKETPRODUCT',
-        { product: bar.product, status: 'AC', flags: '1000100' },
+        { product: bar.product, status: 'AC', flags: events('AC', 'PD') },
         { ticket: ticket.relation },
     );
     await bar.waiter.sync(ticket, line);
     const open = { status: 'AC', payment: null, paidon: null };
     const again = { ...ticket, entrynfo: { ...ticket.entrynfo, ...open }, again: ['status', 'payment', 'paidon'] };
     const seen = ['', '2027-01-01 12:00:00'];
-    await bar.waiter.sync({ ...again, seen }, { ...line, entrynfo: { ...line.entrynfo, flags: '1000000' } });
+    await bar.waiter.sync({ ...again, seen }, { ...line, entrynfo: { ...line.entrynfo, flags: events('AC') } });
     expect(await stored('TICKET', bar.waiter.idOf(ticket))).toMatchObject(open);
 });
 
@@ -44,18 +44,18 @@ it('what is owed for a unit stays owed until somebody who knows of it has given 
         payment: 'PAYCASH',
         paidon: '2027-01-01 12:00:00',
     });
-    const owed = { product: bar.product, status: 'UN', flags: '1100100', price: '2.50', charge: '2.50' };
+    const owed = { product: bar.product, status: 'UN', flags: events('AC', 'UN', 'PD'), price: '2.50', charge: '2.50' };
     const line = insert('TICKETPRODUCT', owed, { ticket: ticket.relation });
     await bar.waiter.sync(ticket, line);
     const unit = bar.waiter.idOf(line);
     for (const news of [
-        { status: 'AC', flags: '1010000' },
-        { status: 'DE', flags: '1000001' },
+        { status: 'AC', flags: events('AC', 'RD') },
+        { status: 'DE', flags: events('AC', 'DE') },
     ]) {
         await bar.waiter.sync(update('TICKETPRODUCT', unit, news));
         expect((await stored('TICKETPRODUCT', unit)).status).toBe('UN');
     }
-    const back = update('TICKETPRODUCT', unit, { status: 'DE', flags: '1100101' });
+    const back = update('TICKETPRODUCT', unit, { status: 'DE', flags: events('AC', 'UN', 'PD', 'DE') });
     // Who cancels an order that they take for an open one may have heard of the unit alone.
     const cancelled = update('TICKET', bar.waiter.idOf(ticket), { status: 'DE', paidon: null });
     await bar.waiter.sync({ ...cancelled, changed: ['status'], seen: [''] }, back);
@@ -67,7 +67,7 @@ it('what is owed for a unit stays owed until somebody who knows of it has given 
 it('a paid ticket that a device deletes with units still on it stays in the books', async () => {
     const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', price: '2.50' };
     const ticket = insert('TICKET', { place: bar.place, ...paid });
-    const unit = { product: bar.product, status: 'AC', flags: '1000100', price: '2.50', charge: '2.50' };
+    const unit = { product: bar.product, status: 'AC', flags: events('AC', 'PD'), price: '2.50', charge: '2.50' };
     await bar.waiter.sync(ticket, insert('TICKETPRODUCT', unit, { ticket: ticket.relation }));
     const id = bar.waiter.idOf(ticket);
     // It was merged into another one before this device heard of the payment.
@@ -80,7 +80,7 @@ it('an order that a customer pays for later stays owed, whatever others at its t
     const ticket = insert('TICKET', { place: bar.place, status: 'AC' });
     const unit = insert(
         'TICKETPRODUCT',
-        { product: bar.product, status: 'AC', flags: '1000000' },
+        { product: bar.product, status: 'AC', flags: events('AC') },
         { ticket: ticket.relation },
     );
     await guest.sync(ticket, unit);
@@ -89,17 +89,17 @@ it('an order that a customer pays for later stays owed, whatever others at its t
     await bar.owner.sync(account);
     const owed = { status: 'PP', payment: 'PAYACCOUNT', account: bar.owner.idOf(account) };
     await bar.waiter.sync(
-        update('TICKET', objid, { ...owed, flags: '00010' }),
-        update('TICKETPRODUCT', line, { flags: '1001000' }),
+        update('TICKET', objid, { ...owed, flags: ticketFlags('TicketToPay') }),
+        update('TICKETPRODUCT', line, { flags: events('AC', 'PP') }),
     );
     for (const who of [guest, friend]) {
         await who.sync(
-            update('TICKETPRODUCT', line, { status: 'AC', flags: '1000000' }),
-            update('TICKET', objid, { status: 'AC', payment: null, flags: '00000' }),
+            update('TICKETPRODUCT', line, { status: 'AC', flags: events('AC') }),
+            update('TICKET', objid, { status: 'AC', payment: null, flags: ticketFlags() }),
         );
     }
     expect(await stored('TICKET', objid)).toMatchObject(owed);
-    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ status: 'AC', flags: '1001000' });
+    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ status: 'AC', flags: events('AC', 'PP') });
 });
 
 it('what a customer has paid for stays paid when the order is put on the account once more', async () => {
@@ -107,41 +107,55 @@ it('what a customer has paid for stays paid when the order is put on the account
     const ticket = insert('TICKET', { place: bar.place, status: 'AC' });
     const unit = insert(
         'TICKETPRODUCT',
-        { product: bar.product, status: 'AC', flags: '1000000' },
+        { product: bar.product, status: 'AC', flags: events('AC') },
         { ticket: ticket.relation },
     );
     await bar.owner.sync(account);
     await bar.waiter.sync(ticket, unit);
     const [objid, line] = [bar.waiter.idOf(ticket), bar.waiter.idOf(unit)];
-    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    const charge = {
+        payment: 'PAYACCOUNT',
+        account: bar.owner.idOf(account),
+        status: 'PP',
+        flags: ticketFlags('TicketToPay'),
+    };
     const changed = ['payment', 'account', 'status', 'flags'];
     const charged = { ...update('TICKET', objid, { ...charge, paidon: null }), changed };
-    const units = update('TICKETPRODUCT', line, { flags: '1001000' });
+    const units = update('TICKETPRODUCT', line, { flags: events('AC', 'PP') });
     await bar.waiter.sync(charged, units);
     const invoice = insert('ACCOUNTINVOICE', { account: charge.account, status: 'AC' });
     await bar.owner.sync(invoice);
-    const paid = { status: 'PD', payment: 'PAYCARD', flags: '00001', paidon: '2027-01-01 12:00:00' };
+    const paid = { status: 'PD', payment: 'PAYCARD', flags: ticketFlags('TicketPaid'), paidon: '2027-01-01 12:00:00' };
     const settled = { ...paid, invceac: bar.owner.idOf(invoice) };
-    await bar.owner.sync(update('TICKET', objid, settled), update('TICKETPRODUCT', line, { flags: '1001100' }));
+    await bar.owner.sync(
+        update('TICKET', objid, settled),
+        update('TICKETPRODUCT', line, { flags: events('AC', 'PP', 'PD') }),
+    );
     // The answer was lost.
     for (const again of [charged, update('TICKET', objid, { ...charged.entrynfo, invceac: null })])
         await bar.waiter.sync(again, units);
     expect(await stored('TICKET', objid)).toMatchObject(settled);
-    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ flags: '1001100' });
+    expect(await stored('TICKETPRODUCT', line)).toMatchObject({ flags: events('AC', 'PP', 'PD') });
 });
 
 it('what comes onto an order while it is paid is asked for on its own, also by who has heard of the payment since', async () => {
     const ticket = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
     const line = (flags: string) => ({ product: bar.product, status: 'AC', flags, price: '2.50', charge: '2.50' });
-    const unit = insert('TICKETPRODUCT', line('1000000'), { ticket: ticket.relation });
+    const unit = insert('TICKETPRODUCT', line(events('AC')), { ticket: ticket.relation });
     await bar.waiter.sync(ticket, unit);
     const id = bar.waiter.idOf(ticket);
-    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: '00001', price: '2.50' };
+    const paid = {
+        status: 'PD',
+        payment: 'PAYCASH',
+        paidon: '2027-01-01 12:00:00',
+        flags: ticketFlags('TicketPaid'),
+        price: '2.50',
+    };
     await bar.owner.sync(
         update('TICKET', id, paid),
-        update('TICKETPRODUCT', bar.waiter.idOf(unit), { flags: '1000100' }),
+        update('TICKETPRODUCT', bar.waiter.idOf(unit), { flags: events('AC', 'PD') }),
     );
-    const added = insert('TICKETPRODUCT', { ...line('1000000'), ticket: id });
+    const added = insert('TICKETPRODUCT', { ...line(events('AC')), ticket: id });
     const edited = update('TICKET', id, { ...paid, status: 'AC', price: '5.00' });
     await bar.waiter.sync({ ...edited, changed: ['status', 'price'], seen: [''] }, added);
     expect(await stored('TICKET', id)).toMatchObject(paid);
@@ -152,14 +166,14 @@ it('what comes onto an order while it is paid is asked for on its own, also by w
 async function openOrder(): Promise<{ id: string; units: string[] }> {
     const ticket = insert('TICKET', { place: bar.place, status: 'AC', price: '5.00' });
     const units = [0, 1].map(() => {
-        const unit = { product: bar.product, status: 'AC', flags: '1000000', price: '2.50', charge: '2.50' };
+        const unit = { product: bar.product, status: 'AC', flags: events('AC'), price: '2.50', charge: '2.50' };
         return insert('TICKETPRODUCT', unit, { ticket: ticket.relation });
     });
     await bar.waiter.sync(ticket, ...units);
     return { id: bar.waiter.idOf(ticket), units: units.map(unit => bar.waiter.idOf(unit)) };
 }
 
-const PAID = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: '00001' };
+const PAID = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: ticketFlags('TicketPaid') };
 const payment = (id: string, more: object, seen: string[]) => ({
     ...update('TICKET', id, { ...PAID, ...more }),
     changed: ['status', 'payment', 'paidon', 'flags', 'price'],
@@ -169,27 +183,27 @@ const payment = (id: string, more: object, seen: string[]) => ({
 /** An order of two units for which the waiter has taken the money. */
 async function paidOrder(): ReturnType<typeof openOrder> {
     const order = await openOrder();
-    const lines = order.units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' }));
+    const lines = order.units.map(unit => update('TICKETPRODUCT', unit, { flags: events('AC', 'PD') }));
     await bar.waiter.sync(payment(order.id, { price: '5.00' }, ['']), ...lines);
     return order;
 }
 
 it('the money for a unit is owed when it was paid, and returned, by who had not heard that it was off the order', async () => {
     const { id, units } = await openOrder();
-    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }));
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'DE') }));
     await bar.owner.sync(
         payment(id, { price: '5.00' }, ['']),
-        update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }),
-        update('TICKETPRODUCT', units[1], { flags: '1000100' }),
+        update('TICKETPRODUCT', units[0], { status: 'UN', flags: events('AC', 'UN', 'PD') }),
+        update('TICKETPRODUCT', units[1], { flags: events('AC', 'PD') }),
     );
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN' });
 });
 
 it('the same holds for a unit that was paid on an order of its own', async () => {
     const { units } = await openOrder();
-    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }));
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'DE') }));
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
-    const returned = update('TICKETPRODUCT', units[0], { ticket: null, status: 'UN', flags: '1100100' });
+    const returned = update('TICKETPRODUCT', units[0], { ticket: null, status: 'UN', flags: events('AC', 'UN', 'PD') });
     const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
     await bar.owner.sync(part, { ...returned, requires });
     const ticket = bar.owner.idOf(part);
@@ -199,17 +213,17 @@ it('the same holds for a unit that was paid on an order of its own', async () =>
 it('nothing is owed for a unit that is returned by who had not heard that all the money had gone back', async () => {
     const { id, units } = await paidOrder();
     await bar.waiter.sync(
-        payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
-        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
+        payment(id, { status: 'AC', payment: null, paidon: null, flags: ticketFlags() }, [PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: events('AC') })),
     );
     for (const _again of [0, 1]) {
-        await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
-        expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: '1000001' });
+        await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: events('AC', 'UN', 'PD') }));
+        expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: events('AC', 'DE') });
     }
     // Who had opened the order is paid anew, before that is heard there.
     await bar.waiter.sync(
         payment(id, { paidon: '2027-01-01 12:10:00', price: '5.00' }, ['']),
-        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100', status: 'AC' })),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: events('AC', 'PD'), status: 'AC' })),
     );
     await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
 });
@@ -217,20 +231,20 @@ it('nothing is owed for a unit that is returned by who had not heard that all th
 it('a unit that was taken off one order and paid on another is owed once', async () => {
     const { id, units } = await openOrder();
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
-    const moved = update('TICKETPRODUCT', units[0], { flags: '1000100' });
+    const moved = update('TICKETPRODUCT', units[0], { flags: events('AC', 'PD') });
     await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
     await bar.waiter.sync(
         payment(id, { price: '2.50' }, ['']),
-        update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: '1000001' }),
-        update('TICKETPRODUCT', units[1], { flags: '1000100' }),
+        update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: events('AC', 'DE') }),
+        update('TICKETPRODUCT', units[1], { flags: events('AC', 'PD') }),
     );
     await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
     const owed = [...bar.owner.rows.values()].filter(({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id);
     expect(owed.map(({ objid }) => objid)).toEqual([units[1]]);
     // The answer was lost; and somebody who knows nothing of all that returns the unit.
     const others = [
-        { status: 'DE', flags: '1000001' },
-        { status: 'UN', flags: '1100100' },
+        { status: 'DE', flags: events('AC', 'DE') },
+        { status: 'UN', flags: events('AC', 'UN', 'PD') },
     ];
     for (const news of others) await bar.waiter.sync(update('TICKETPRODUCT', units[0], { ticket: id, ...news }));
     expect((await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
@@ -239,23 +253,26 @@ it('a unit that was taken off one order and paid on another is owed once', async
 
 it('a unit that has left an order is neither paid nor owed there for who had not heard of that, and that the order was paid anew', async () => {
     const { id, units } = await openOrder();
-    const flags = { flags: '1000100' };
+    const flags = { flags: events('AC', 'PD') };
     await bar.waiter.sync(
-        payment(id, { price: '5.00', flags: '10001' }, ['']),
+        payment(id, { price: '5.00', flags: ticketFlags('NewTicketPrinted', 'TicketPaid') }, ['']),
         ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
     );
     const part = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
     const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
     await bar.waiter.sync(
         part,
-        { ...update('TICKETPRODUCT', units[0], { flags: '1000000' }), requires },
+        { ...update('TICKETPRODUCT', units[0], { flags: events('AC') }), requires },
         payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
     );
     const served = { ...update('TICKET', id, { ...PAID, status: 'RD' }), changed: ['status'], seen: [PAID.paidon] };
-    await bar.owner.sync(served, update('TICKETPRODUCT', units[0], { ticket: id, flags: '1010100' }));
-    const open = { ticket: bar.waiter.idOf(part), flags: '1010000' };
+    await bar.owner.sync(served, update('TICKETPRODUCT', units[0], { ticket: id, flags: events('AC', 'RD', 'PD') }));
+    const open = { ticket: bar.waiter.idOf(part), flags: events('AC', 'RD') };
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject(open);
-    await bar.owner.sync(served, update('TICKETPRODUCT', units[0], { ticket: id, status: 'UN', flags: '1100100' }));
+    await bar.owner.sync(
+        served,
+        update('TICKETPRODUCT', units[0], { ticket: id, status: 'UN', flags: events('AC', 'UN', 'PD') }),
+    );
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
     // Nobody takes back that the order was told, either.
     expect(await stored('TICKET', id)).toMatchObject({ price: '2.50', flags: expect.stringMatching(/^1/) });
@@ -263,15 +280,17 @@ it('a unit that has left an order is neither paid nor owed there for who had not
 
 it('an order that is paid anew owes nothing for what others have returned of its first payment', async () => {
     const { id, units } = await paidOrder();
-    const flags = { flags: '1000100' };
-    await bar.owner.sync(...units.map(unit => update('TICKETPRODUCT', unit, { status: 'UN', flags: '1100100' })));
+    const flags = { flags: events('AC', 'PD') };
+    await bar.owner.sync(
+        ...units.map(unit => update('TICKETPRODUCT', unit, { status: 'UN', flags: events('AC', 'UN', 'PD') })),
+    );
     await bar.waiter.sync(
         payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
-        update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
+        update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'DE') }),
         update('TICKETPRODUCT', units[1], { status: 'AC', ...flags }),
     );
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
-    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: events('AC', 'UN', 'PD') }));
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
     // This one was returned after its second payment, for all that the server can know.
     expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ status: 'UN' });
@@ -279,14 +298,14 @@ it('an order that is paid anew owes nothing for what others have returned of its
 
 it('what others have returned is not owed when its order was opened again and it was parted off unpaid', async () => {
     const { id, units } = await paidOrder();
-    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: events('AC', 'UN', 'PD') }));
     const part = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
     const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
     await bar.waiter.sync(
         part,
-        { ...update('TICKETPRODUCT', units[0], { status: 'AC', flags: '1000000' }), requires },
+        { ...update('TICKETPRODUCT', units[0], { status: 'AC', flags: events('AC') }), requires },
         payment(id, { paidon: '2027-01-01 12:10:00', price: '2.50' }, ['', PAID.paidon]),
-        update('TICKETPRODUCT', units[1], { flags: '1000100' }),
+        update('TICKETPRODUCT', units[1], { flags: events('AC', 'PD') }),
     );
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
     await expect.poll(() => stored('TICKET', bar.waiter.idOf(part))).toMatchObject({ status: 'DE' });
@@ -295,11 +314,11 @@ it('what others have returned is not owed when its order was opened again and it
 it('a unit that was paid on two orders is owed on the second, also when the first has given its money back', async () => {
     const { id, units } = await openOrder();
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
-    const moved = update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1100101' });
+    const moved = update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'UN', 'PD', 'DE') });
     await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
     await bar.waiter.sync(
         payment(id, { price: '5.00' }, ['']),
-        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, status: 'AC', flags: '1000100' })),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, status: 'AC', flags: events('AC', 'PD') })),
     );
     await bar.owner.catchUp();
     const lines = [...bar.owner.rows.values()].filter(
@@ -310,11 +329,11 @@ it('a unit that was paid on two orders is owed on the second, also when the firs
 
 it('an order that was paid, opened again and paid anew holds what was paid last, also when nobody heard the answers', async () => {
     const { id, units } = await paidOrder();
-    const flags = { flags: '1000100' };
+    const flags = { flags: events('AC', 'PD') };
     const again = { paidon: '2027-01-01 12:10:00', price: '2.50' };
     await bar.waiter.sync(
         payment(id, again, ['', PAID.paidon]),
-        update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
+        update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'DE') }),
         update('TICKETPRODUCT', units[1], flags),
     );
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE' });
@@ -322,25 +341,25 @@ it('an order that was paid, opened again and paid anew holds what was paid last,
     // Somebody serves it who has heard of the first payment only.
     await bar.owner.sync(
         { ...update('TICKET', id, { ...PAID, status: 'RD' }), changed: ['status'], seen: [PAID.paidon] },
-        update('TICKETPRODUCT', units[0], { flags: '1010100' }),
-        update('TICKETPRODUCT', units[1], { flags: '1010100', charge: '1.70' }),
+        update('TICKETPRODUCT', units[0], { flags: events('AC', 'RD', 'PD') }),
+        update('TICKETPRODUCT', units[1], { flags: events('AC', 'RD', 'PD'), charge: '1.70' }),
     );
-    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: '1010001' });
-    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: '1010100', charge: '2.50' });
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'DE', flags: events('AC', 'RD', 'DE') });
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: events('AC', 'RD', 'PD'), charge: '2.50' });
 });
 
 it('what a guest paid alone, who had asked for the bill, is not put on the account of the others', async () => {
     const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
     await bar.owner.sync(account);
-    const ticket = insert('TICKET', { place: bar.place, status: 'PP', flags: '00010' });
-    const fields = { product: bar.product, status: 'AC', flags: '1001000', price: '2.50', charge: '2.50' };
+    const ticket = insert('TICKET', { place: bar.place, status: 'PP', flags: ticketFlags('TicketToPay') });
+    const fields = { product: bar.product, status: 'AC', flags: events('AC', 'PP'), price: '2.50', charge: '2.50' };
     const [unit, other] = [1, 2].map(() => insert('TICKETPRODUCT', fields, { ticket: ticket.relation }));
     await bar.waiter.sync(ticket, unit, other);
     const id = bar.waiter.idOf(ticket);
     const charged = { status: 'PP', payment: 'PAYACCOUNT', account: bar.owner.idOf(account), paidon: null };
-    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: '00001' };
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', flags: ticketFlags('TicketPaid') };
     const part = insert('TICKET', { place: bar.place, ...paid });
-    const moved = update('TICKETPRODUCT', bar.waiter.idOf(unit), { status: 'AC', flags: '1000100' });
+    const moved = update('TICKETPRODUCT', bar.waiter.idOf(unit), { status: 'AC', flags: events('AC', 'PD') });
     const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
     await bar.waiter.sync(update('TICKET', id, charged), part, { ...moved, requires });
     const ticketOf = async (line: typeof unit) => (await stored('TICKETPRODUCT', bar.waiter.idOf(line))).ticket;
@@ -351,11 +370,16 @@ it('an order on an account owes nothing for what others, who had not heard of it
     const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
     await bar.owner.sync(account);
     const { id, units } = await openOrder();
-    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
-    const marks = { flags: '1001000' };
+    const charge = {
+        payment: 'PAYACCOUNT',
+        account: bar.owner.idOf(account),
+        status: 'PP',
+        flags: ticketFlags('TicketToPay'),
+    };
+    const marks = { flags: events('AC', 'PP') };
     const charged = update('TICKET', id, { ...charge, paidon: null });
     await bar.owner.sync(charged, ...units.map(unit => update('TICKETPRODUCT', unit, marks)));
-    const off = { status: 'DE', flags: '1000001' };
+    const off = { status: 'DE', flags: events('AC', 'DE') };
     const owed = async () => {
         const { status, price } = await stored('TICKET', id);
         return [status, price];
@@ -375,38 +399,54 @@ it('an order on an account owes nothing for what others, who had not heard of it
 it('an order that was opened again stays open when somebody serves it who had not heard of that', async () => {
     const { id, units } = await paidOrder();
     await bar.waiter.sync(
-        payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
-        update('TICKETPRODUCT', units[0], { flags: '1000000' }),
-        update('TICKETPRODUCT', units[1], { status: 'DE', flags: '1000001' }),
+        payment(id, { status: 'AC', payment: null, paidon: null, flags: ticketFlags() }, [PAID.paidon]),
+        update('TICKETPRODUCT', units[0], { flags: events('AC') }),
+        update('TICKETPRODUCT', units[1], { status: 'DE', flags: events('AC', 'DE') }),
     );
-    const served = { ...update('TICKET', id, { ...PAID, status: 'RD', flags: '00101' }), changed: ['status', 'flags'] };
+    const served = {
+        ...update('TICKET', id, { ...PAID, status: 'RD', flags: ticketFlags('TicketReady', 'TicketPaid') }),
+        changed: ['status', 'flags'],
+    };
     await bar.owner.sync(
         { ...served, seen: [PAID.paidon] },
-        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1010100' })),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: events('AC', 'RD', 'PD') })),
     );
-    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ flags: '1010000' });
-    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: '1010001' });
-    await expect.poll(() => stored('TICKET', id)).toMatchObject({ status: 'RD', flags: '00100', paidon: null });
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ flags: events('AC', 'RD') });
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ flags: events('AC', 'RD', 'DE') });
+    await expect
+        .poll(() => stored('TICKET', id))
+        .toMatchObject({ status: 'RD', flags: ticketFlags('TicketReady'), paidon: null });
 });
 
 it('an order that was opened again and put on an account is still owed when others have heard of its first payment only', async () => {
     const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
     await bar.owner.sync(account);
     const { id, units } = await paidOrder();
-    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    const charge = {
+        payment: 'PAYACCOUNT',
+        account: bar.owner.idOf(account),
+        status: 'PP',
+        flags: ticketFlags('TicketToPay'),
+    };
     await bar.waiter.sync(
         { ...update('TICKET', id, { ...charge, paidon: null, price: '2.50' }), seen: [PAID.paidon] },
-        update('TICKETPRODUCT', units[0], { flags: '1001000' }),
-        update('TICKETPRODUCT', units[1], { status: 'DE', flags: '1001001' }),
+        update('TICKETPRODUCT', units[0], { flags: events('AC', 'PP') }),
+        update('TICKETPRODUCT', units[1], { status: 'DE', flags: events('AC', 'PP', 'DE') }),
     );
-    const served = { ...update('TICKET', id, { ...PAID, status: 'RD', flags: '00101' }), changed: ['status', 'flags'] };
+    const served = {
+        ...update('TICKET', id, { ...PAID, status: 'RD', flags: ticketFlags('TicketReady', 'TicketPaid') }),
+        changed: ['status', 'flags'],
+    };
     await bar.owner.sync(
         { ...served, seen: [PAID.paidon] },
-        update('TICKETPRODUCT', units[0], { flags: '1010100' }),
-        update('TICKETPRODUCT', units[1], { status: 'UN', flags: '1110100' }),
+        update('TICKETPRODUCT', units[0], { flags: events('AC', 'RD', 'PD') }),
+        update('TICKETPRODUCT', units[1], { status: 'UN', flags: events('AC', 'UN', 'RD', 'PD') }),
     );
-    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ flags: '1011000' });
-    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ status: 'DE', flags: '1011001' });
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ flags: events('AC', 'RD', 'PP') });
+    expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({
+        status: 'DE',
+        flags: events('AC', 'RD', 'PP', 'DE'),
+    });
 });
 
 it('an order loses its offer with a unit that somebody takes off who had it on an order of its own', async () => {
@@ -422,7 +462,7 @@ it('an order loses its offer with a unit that somebody takes off who had it on a
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '0' });
     const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
     await bar.waiter.sync(part, {
-        ...update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001', offer: null, charge: '2.50' }),
+        ...update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'DE'), offer: null, charge: '2.50' }),
         requires,
     });
     await expect.poll(() => stored('TICKET', id)).toMatchObject({ price: '2.50' });
@@ -432,12 +472,17 @@ it('what is returned right after its account was settled is owed', async () => {
     const account = insert('PAYACCOUNT', { place: bar.place, name: 'Peña', status: 'AC' });
     await bar.owner.sync(account);
     const { id, units } = await openOrder();
-    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
-    const marks = units.map(unit => update('TICKETPRODUCT', unit, { flags: '1001000' }));
+    const charge = {
+        payment: 'PAYACCOUNT',
+        account: bar.owner.idOf(account),
+        status: 'PP',
+        flags: ticketFlags('TicketToPay'),
+    };
+    const marks = units.map(unit => update('TICKETPRODUCT', unit, { flags: events('AC', 'PP') }));
     await bar.owner.sync(update('TICKET', id, { ...charge, paidon: null }), ...marks);
     await bar.owner.sync(
-        update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1101100' }),
-        update('TICKETPRODUCT', units[1], { flags: '1001100' }),
+        update('TICKETPRODUCT', units[0], { status: 'UN', flags: events('AC', 'UN', 'PP', 'PD') }),
+        update('TICKETPRODUCT', units[1], { flags: events('AC', 'PP', 'PD') }),
         { ...payment(id, { account: charge.account, price: '5.00' }, ['PAYACCOUNT', PAID.paidon]), changed: undefined },
     );
     expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ status: 'UN' });
@@ -449,12 +494,17 @@ it('a unit that was paid in cash is not owed where it was put on an account as w
     await bar.owner.sync(account);
     const { id, units } = await openOrder();
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
-    const moved = update('TICKETPRODUCT', units[0], { flags: '1000100' });
+    const moved = update('TICKETPRODUCT', units[0], { flags: events('AC', 'PD') });
     await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
-    const charge = { payment: 'PAYACCOUNT', account: bar.owner.idOf(account), status: 'PP', flags: '00010' };
+    const charge = {
+        payment: 'PAYACCOUNT',
+        account: bar.owner.idOf(account),
+        status: 'PP',
+        flags: ticketFlags('TicketToPay'),
+    };
     await bar.waiter.sync(
         { ...update('TICKET', id, { ...charge, paidon: null }), seen: [''] },
-        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, flags: '1001000' })),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, flags: events('AC', 'PP') })),
     );
     await expect.poll(async () => (await stored('TICKET', id)).price).toBe('2.50');
     const lines = bar.owner.all('TICKETPRODUCT').filter(({ ticket, status }) => ticket === id && status !== 'DE');
@@ -468,8 +518,8 @@ it.each(['before', 'after'])(
         const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
         const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
         const moved = (values: Record<string, unknown>) => ({ ...update('TICKETPRODUCT', units[0], values), requires });
-        if (when === 'after') await bar.owner.sync(part, moved({ status: 'AC', flags: '1000100' }));
-        await bar.owner.sync(part, moved({ status: 'DE', flags: '1100101' }));
+        if (when === 'after') await bar.owner.sync(part, moved({ status: 'AC', flags: events('AC', 'PD') }));
+        await bar.owner.sync(part, moved({ status: 'DE', flags: events('AC', 'UN', 'PD', 'DE') }));
         await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
         expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id });
         const owed = bar.owner.all('TICKETPRODUCT').filter(({ status }) => status === 'UN');
@@ -481,14 +531,14 @@ it('a unit that was paid on two orders is owed once, also when the first was ope
     const { id, units } = await paidOrder();
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
     const { requires } = insert('TICKETPRODUCT', {}, { ticket: part.relation });
-    const moved = { ...update('TICKETPRODUCT', units[0], { flags: '1000100' }), requires };
+    const moved = { ...update('TICKETPRODUCT', units[0], { flags: events('AC', 'PD') }), requires };
     await bar.owner.sync(part, moved);
     await bar.waiter.sync(
-        payment(id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
-        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000000' })),
+        payment(id, { status: 'AC', payment: null, paidon: null, flags: ticketFlags() }, [PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: events('AC') })),
     );
     await bar.owner.sync(part, moved);
-    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id, flags: '1000000' });
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id, flags: events('AC') });
     const there = bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === bar.owner.idOf(part));
     expect(there.map(({ status }) => status)).toEqual(['UN']);
 });
@@ -500,7 +550,7 @@ it('a unit that came into an offer while another device ended that is charged on
     const applied = insert('TICKETOFFER', { offer: bar.owner.idOf(offer), ticket: id, status: 'AC', charge: '2' });
     await bar.waiter.sync(applied);
     await bar.owner.sync(update('TICKETOFFER', bar.waiter.idOf(applied), { status: 'DE', charge: '0' }));
-    const unit = { product: bar.product, status: 'AC', flags: '1000000', price: '2.50', charge: '1' };
+    const unit = { product: bar.product, status: 'AC', flags: events('AC'), price: '2.50', charge: '1' };
     const late = insert('TICKETPRODUCT', { ...unit, ticket: id }, { offer: applied.relation });
     await bar.waiter.sync(late);
     const stands = { offer: null, charge: '2.50' };
@@ -510,13 +560,13 @@ it('a unit that came into an offer while another device ended that is charged on
 it('a unit that was paid on two orders stays owed on both when somebody takes it off who has heard of neither', async () => {
     const { id, units } = await openOrder();
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
-    const moved = update('TICKETPRODUCT', units[0], { flags: '1000100' });
+    const moved = update('TICKETPRODUCT', units[0], { flags: events('AC', 'PD') });
     await bar.owner.sync(part, { ...moved, requires: insert('TICKETPRODUCT', {}, { ticket: part.relation }).requires });
     await bar.waiter.sync(
         payment(id, { price: '5.00' }, ['']),
-        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, status: 'AC', flags: '1000100' })),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, status: 'AC', flags: events('AC', 'PD') })),
     );
-    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: '1000001' }));
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: events('AC', 'DE') }));
     const owed = () =>
         bar.owner
             .all('TICKETPRODUCT')
@@ -538,12 +588,14 @@ it.each([
         const inOffer = { offer: bar.owner.idOf(applied), ...own };
         await bar.waiter.sync(
             payment(id, { price: '2' }, ['']),
-            update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1000001' }),
-            update('TICKETPRODUCT', units[1], { ...inOffer, flags: '1000100' }),
+            update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'DE') }),
+            update('TICKETPRODUCT', units[1], { ...inOffer, flags: events('AC', 'PD') }),
         );
         await bar.owner.sync(
             { ...update('TICKET', id, { status: 'DE', price: '0' }), changed: ['status', 'price'], seen: [''] },
-            ...units.map(unit => update('TICKETPRODUCT', unit, { ...inOffer, status: 'DE', flags: '1000001' })),
+            ...units.map(unit =>
+                update('TICKETPRODUCT', unit, { ...inOffer, status: 'DE', flags: events('AC', 'DE') }),
+            ),
         );
         await expect.poll(() => stored('TICKETOFFER', inOffer.offer)).toMatchObject({ refund: '2.00' });
     },
@@ -558,14 +610,14 @@ it.each(['by who was paid', 'by who had not heard of that'])(
         await bar.owner.sync(extra, applied);
         const cancelled = (values: Record<string, unknown>) => units.map(unit => update('TICKETPRODUCT', unit, values));
         if (by === 'by who was paid') {
-            const back = cancelled({ status: 'UN', flags: '1100110' });
+            const back = cancelled({ status: 'UN', flags: events('AC', 'UN', 'PD', 'CC') });
             await bar.waiter.sync(payment(id, { status: 'CC', price: '5.00' }, ['', PAID.paidon]), ...back);
         } else {
             await bar.owner.sync(
                 update('TICKET', id, { status: 'DE' }),
-                ...cancelled({ status: 'DE', flags: '1000011' }),
+                ...cancelled({ status: 'DE', flags: events('AC', 'CC', 'DE') }),
             );
-            const paid = cancelled({ status: 'AC', flags: '1000100' });
+            const paid = cancelled({ status: 'AC', flags: events('AC', 'PD') });
             await bar.waiter.sync(payment(id, { price: '5.00' }, ['']), ...paid);
         }
         expect(await stored('TICKETEXTRA', bar.owner.idOf(applied))).toMatchObject({ status: 'DE' });
@@ -577,19 +629,19 @@ it('a supplement that staff took off is not given back when the money is taken b
     const extra = insert('EXTRA', { place: bar.place, name: 'Terraza', type: 'ITEMPCNT', price: '10', status: 'AC' });
     const applied = insert('TICKETEXTRA', { ticket: id, status: 'UN', charge: '0' }, { extra: extra.relation });
     await bar.owner.sync(extra, applied);
-    const paid = units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' }));
+    const paid = units.map(unit => update('TICKETPRODUCT', unit, { flags: events('AC', 'PD') }));
     await bar.waiter.sync(payment(id, { price: '5.00' }, ['']), ...paid);
     expect(await stored('TICKETEXTRA', bar.owner.idOf(applied))).toMatchObject({ status: 'DE' });
 });
 
 it('a unit that waits for its refund is owed once more when somebody who had not heard of that is paid for it', async () => {
     const { id, units } = await paidOrder();
-    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: events('AC', 'UN', 'PD') }));
     const part = insert('TICKET', { place: bar.place, status: 'AC' });
     await bar.owner.sync(part);
     const ticket = bar.owner.idOf(part);
     await bar.owner.sync(
-        update('TICKETPRODUCT', units[0], { ticket, status: 'AC', flags: '1000100' }),
+        update('TICKETPRODUCT', units[0], { ticket, status: 'AC', flags: events('AC', 'PD') }),
         payment(ticket, { price: '2.50' }, ['']),
     );
     await bar.owner.catchUp();
@@ -599,20 +651,24 @@ it('a unit that waits for its refund is owed once more when somebody who had not
 
 it('what waits for its refund can be given back, also when others have put it onto an order that was opened again', async () => {
     const [{ id, units }, other] = [await paidOrder(), await paidOrder()];
-    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: '1100100' }));
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: events('AC', 'UN', 'PD') }));
     await bar.owner.sync(
-        payment(other.id, { status: 'AC', payment: null, paidon: null, flags: '00000' }, [PAID.paidon]),
-        update('TICKETPRODUCT', units[0], { ticket: other.id, flags: '1000000' }),
+        payment(other.id, { status: 'AC', payment: null, paidon: null, flags: ticketFlags() }, [PAID.paidon]),
+        update('TICKETPRODUCT', units[0], { ticket: other.id, flags: events('AC') }),
     );
-    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ticket: id, status: 'UN', flags: '1100100' });
-    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: '1100101' }));
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({
+        ticket: id,
+        status: 'UN',
+        flags: events('AC', 'UN', 'PD'),
+    });
+    await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'UN', 'PD', 'DE') }));
     expect((await stored('TICKETPRODUCT', units[0])).status).toBe('DE');
 });
 
 it('who starts anew from older rows hears that a unit which was moved away stayed on its paid order', async () => {
     const { id, units } = await openOrder();
     const other = await openOrder();
-    const flags = { flags: '1000100' };
+    const flags = { flags: events('AC', 'PD') };
     await bar.waiter.sync(
         payment(id, { price: '5.00' }, ['']),
         ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
@@ -641,7 +697,7 @@ it.each([
     await bar.waiter.sync(
         payment(id, { price: '6.00' }, ['']),
         update('TICKETEXTRA', bar.owner.idOf(old), { status: 'AC' }),
-        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: '1000100' })),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: events('AC', 'PD') })),
     );
     const news = isMerged ? { status: 'DE', price: '0' } : { price: '6.00' };
     const other = isMerged ? (await openOrder()).id : id;
@@ -649,7 +705,7 @@ it.each([
         { ...update('TICKET', id, { ...PAID, ...news }), changed: Object.keys(news), seen },
         update('TICKETEXTRA', bar.owner.idOf(old), { status: 'DE' }),
         next,
-        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: other, flags: '1000000' })),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: other, flags: events('AC') })),
     );
     expect(await stored('TICKETEXTRA', bar.owner.idOf(old))).toMatchObject({ status: 'AC' });
     expect(await stored('TICKETEXTRA', bar.owner.idOf(next))).toMatchObject({ status: 'DE' });

@@ -2,7 +2,7 @@ import type { SynchronizeAnswer } from '@wire/records';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { openDemo } from '../testing/demo';
 import { serve, type TestServer } from '../testing/serve';
-import { insert, openVenue, sitDown, update, type Follower } from '../testing/venue';
+import { events, insert, openVenue, sitDown, ticketFlags, update, type Follower } from '../testing/venue';
 
 let server: TestServer;
 let bar: Awaited<ReturnType<typeof openVenue>>;
@@ -128,13 +128,17 @@ it('takes the order of a guest for the own table, and nothing after it is paid',
     const { objid, series, invceno } = await reserve(guest);
     const ticket = { table: 'TICKET', objid } as const;
     const sent = { place: bar.place, qrcode: bar.tables[1].objid, status: 'AC', price: '2.50', series, invceno };
-    const line = insert('TICKETPRODUCT', { product: bar.product, price: '2.50', flags: '1000100' }, { ticket });
-    await guest.sync(update('TICKET', objid, { ...sent, flags: '00001', session: '1' }), line);
+    const line = insert(
+        'TICKETPRODUCT',
+        { product: bar.product, price: '2.50', flags: events('AC', 'PD') },
+        { ticket },
+    );
+    await guest.sync(update('TICKET', objid, { ...sent, flags: ticketFlags('TicketPaid'), session: '1' }), line);
     await bar.owner.catchUp();
     const session = guest.all('SESSION').find(({ id }) => id)!.objid;
-    const stored = { qrcode: bar.tables[0].objid, status: 'AC', flags: '00000', session, invceno };
+    const stored = { qrcode: bar.tables[0].objid, status: 'AC', flags: ticketFlags(), session, invceno };
     expect(bar.owner.rows.get(`TICKET${objid}`)).toMatchObject({ ...stored, products: [guest.idOf(line)] });
-    expect(bar.owner.rows.get(`TICKETPRODUCT${guest.idOf(line)}`)).toMatchObject({ flags: '1000000' });
+    expect(bar.owner.rows.get(`TICKETPRODUCT${guest.idOf(line)}`)).toMatchObject({ flags: events('AC') });
 
     await bar.owner.sync(update('TICKET', objid, { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 10:00:00' }));
     const late = insert('TICKETPRODUCT', { product: bar.product }, { ticket });

@@ -6,7 +6,7 @@ import type { Ticket } from '../../src/app/modules/model/ticket';
 import * as staff from '../../src/app/modules/model/orders/ticket-actions';
 import { openSharedBar, same, type SharedBar } from '../testing/shared-bar';
 import { until, type Till } from '../testing/tills';
-import { follow, insert, update } from '../testing/venue';
+import { follow, insert, ticketFlags, update } from '../testing/venue';
 
 // With the half second that devices let pass between two requests, these tests would do little else than wait.
 Object.assign(AppConstants, { MainRefresh: 20 });
@@ -243,10 +243,17 @@ it('a unit that was taken off before another device merges it into an offer is n
 it('an order that is sent again, since its answer was lost, stays paid', async () => {
     const place = bar.tills[0].place.objid!;
     const waiter = await follow(bar.server, 'waiter@zentabo.example', { place });
-    const order = insert('TICKET', { place, status: 'AC', price: 3, payment: null, paidon: null, flags: '00000' });
+    const order = insert('TICKET', {
+        place,
+        status: 'AC',
+        price: 3,
+        payment: null,
+        paidon: null,
+        flags: ticketFlags(),
+    });
     await waiter.sync(order);
     const id = waiter.idOf(order);
-    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2026-12-31 12:00:00', flags: '00001' };
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2026-12-31 12:00:00', flags: ticketFlags('TicketPaid') };
     await waiter.sync(update('TICKET', id, paid));
     await waiter.sync(order);
     expect(waiter.rows.get(`TICKET${id}`)).toMatchObject(paid);

@@ -1,7 +1,15 @@
+import { TicketFlags, UnitEvents, type UnitEvent } from '@wire/flags';
 import type { ChangeRecord, Relation, UpdateRow } from '@wire/records';
 import type { TableName } from '@wire/tables';
 import { randomUUID } from 'node:crypto';
 import type { Answer, Device, TestServer } from './serve';
+
+/** The `flags` of a unit to which just this has happened. */
+export const events = (...codes: readonly UnitEvent[]): string => UnitEvents.of(...codes);
+
+/** The `flags` of a ticket with just these marks. */
+export const ticketFlags = (...names: readonly (typeof TicketFlags.names)[number][]): string =>
+    TicketFlags.of(...names);
 
 /** A new object as a device sends it. References to objects that have no id yet go into `needs`. */
 export function insert(

@@ -1,3 +1,4 @@
+import { TicketFlags } from '@wire/flags';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { basqueProvince } from './tax/basque-province';
 import { DrawItem } from './draw-item';
@@ -166,7 +167,15 @@ describe('a table', () => {
         const now = new Date().toISOString().slice(0, 19).replace('T', ' ');
         data.Apply(
             { table: 'QRCODE', objid: '8', place: '1', status: 'AC', tickets: ['3'], requests: ['4'] },
-            { table: 'TICKET', objid: '3', place: '1', qrcode: '8', status: 'AC', created: now, flags: '00100' },
+            {
+                table: 'TICKET',
+                objid: '3',
+                place: '1',
+                qrcode: '8',
+                status: 'AC',
+                created: now,
+                flags: TicketFlags.of('TicketReady'),
+            },
             { table: 'ASKWAITER', objid: '4', qrcode: '8', status: 'AC', created: now },
         );
         const table = data.Get<QrCode>('QRCODE', '8');

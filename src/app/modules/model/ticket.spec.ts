@@ -1,3 +1,4 @@
+import { TicketFlags } from '@wire/flags';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { toCents } from './values/price-parts';
 import type { Product } from './product';
@@ -178,7 +179,14 @@ describe('a row of the server', () => {
     });
 
     it('does not pass for heard when it brings a payment while changes are being handed on', async () => {
-        const row = { table: 'TICKET', objid: '5', place: '1', status: 'AC', price: '3', flags: '10000' } as const;
+        const row = {
+            table: 'TICKET',
+            objid: '5',
+            place: '1',
+            status: 'AC',
+            price: '3',
+            flags: TicketFlags.of('NewTicketPrinted'),
+        } as const;
         data.Apply(row);
         const ticket = data.Get<Ticket>('TICKET', '5');
         ticket.status = 'RD';
@@ -194,7 +202,14 @@ describe('a row of the server', () => {
     });
 
     it('whose payment nobody here had heard of opens no order again when the device restarts with changes of it', async () => {
-        const open = { place: '1', status: 'AC', payment: null, paidon: null, price: '3', flags: '10000' };
+        const open = {
+            place: '1',
+            status: 'AC',
+            payment: null,
+            paidon: null,
+            price: '3',
+            flags: TicketFlags.of('NewTicketPrinted'),
+        };
         data.Apply({
             table: 'TICKET',
             objid: '5',
@@ -221,7 +236,7 @@ describe('a row of the server', () => {
     });
 
     it('of a ticket whose units are not here keeps its price', () => {
-        data.Apply({ table: 'TICKET', objid: '5', place: '1', status: 'AC', price: '12.50', flags: '00000' });
+        data.Apply({ table: 'TICKET', objid: '5', place: '1', status: 'AC', price: '12.50', flags: TicketFlags.of() });
         const ticket = data.Get<Ticket>('TICKET', '5');
         ticket.payment = 'PAYCASH';
         data.Tick();

@@ -1,3 +1,4 @@
+import { UnitEvents } from '@wire/flags';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { AskWaiter } from '../ask-waiter';
 import { Business } from '../business';
@@ -31,7 +32,7 @@ it('tells the server that a ticket on an account is owed, also when its guests h
     staff.payOnAccount(ticket, new PayAccount(null, bar.data));
     await bar.send(ticket);
     const sent = bar.data.committed.map(({ relation, entrynfo }) => [relation.table, entrynfo['flags']]);
-    expect(sent).toEqual(expect.arrayContaining([['TICKETPRODUCT', '1001000']]));
+    expect(sent).toEqual(expect.arrayContaining([['TICKETPRODUCT', UnitEvents.of('AC', 'PP')]]));
     const { changed } = bar.data.committed.find(({ relation }) => relation.table === 'TICKET')!;
     expect(changed).toEqual(expect.arrayContaining(['account', 'status', 'flags']));
 });

@@ -1,3 +1,4 @@
+import { UnitEvents } from '@wire/flags';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Dice } from '../../sync/testing/dice';
 import type { CartItem } from './cart-items';
@@ -109,7 +110,7 @@ it('that got the same offer and supplement from two devices at once charges neit
     waiter.placeOrder(ticket);
     await bar.send(ticket);
     expect(ticket.price).toBe(6);
-    const row = { ticket: ticket.objid, status: 'AC', fixed: '0', flags: '1000000' };
+    const row = { ticket: ticket.objid, status: 'AC', fixed: '0', flags: UnitEvents.of('AC') };
     const extra = ticket.extras[0].extra!.objid;
     bar.data.Apply(
         { table: 'TICKETOFFER', objid: '9001', ...row, offer },

@@ -37,12 +37,7 @@ async function open(fields: object) {
 it.each<[string, object, string | null, string]>([
     ['not paid', { status: 'AC' }, null, 'Imprimir ticket'],
     ['paid in cash', IN_CASH, 'Emitir factura', 'Imprimir ticket'],
-    [
-        'paid and cancelled',
-        { ...IN_CASH, status: 'CC', flags: TicketFlags.with(null, { TicketPaid: true }) },
-        null,
-        'Imprimir ticket',
-    ],
+    ['paid and cancelled', { ...IN_CASH, status: 'CC', flags: TicketFlags.of('TicketPaid') }, null, 'Imprimir ticket'],
     ['paid with an invoice', { ...IN_CASH, invoice: ['5'] }, 'Modificar factura', 'Imprimir factura'],
     ['settled with an account', SETTLED, 'Ver factura de cliente', 'Imprimir ticket'],
     ['settled with an invoice of its own', { ...SETTLED, invoice: ['5'] }, null, 'Imprimir factura'],
