@@ -164,7 +164,7 @@ it('stops who tries many passwords, and still lets others in', async () => {
 });
 
 it('lets in who is right, however often others on the same line were wrong', async () => {
-    const own = await serve();
+    await using own = await serve();
     const { owner, tables } = await openVenue(own);
     const stranger = own.device('BROWSER-stranger');
     const username = 'owner@zentabo.example';
@@ -179,7 +179,6 @@ it('lets in who is right, however often others on the same line were wrong', asy
     const guest = await sitDown(own, tables[0]);
     expect([errorcode, guest.last.errorcode, (await device.login()).errorcode]).toEqual([0, 0, 0]);
     expect((await stranger.login()).errorcode).toBe(2);
-    await own.close();
 });
 
 it('tells people apart who come through a web server in front of this one', async () => {
@@ -199,17 +198,16 @@ it('tells people apart who come through a web server in front of this one', asyn
 
 it('lets an administrator work only once the address is proved', async () => {
     const username = 'admin@zentabo.example';
-    const own = await serve({ administrators: [username] });
+    await using own = await serve({ administrators: [username] });
     const device = own.device();
     device.session = (await device.ask('login/register.php', {}, { username, password: passwordCode('x') })).session;
     expect((await device.ask('update/has_update.php')).errorcode).toBe(2);
     await open((await mailOf(own.dataDir, username)).link);
     expect((await device.ask('update/has_update.php')).errorcode).toBe(0);
-    await own.close();
 });
 
 it('sends nobody more than a few mails in an hour, whoever asks for them', async () => {
-    const own = await serve();
+    await using own = await serve();
     const { owner } = await openVenue(own);
     const { objid } = owner.all('USER').find(({ email }) => email === 'owner@zentabo.example')!;
     const refused: boolean[] = [];
@@ -221,5 +219,4 @@ it('sends nobody more than a few mails in an hour, whoever asks for them', async
     const people = Array.from({ length: 60 }, (_, at) => insert('USER', { email: `guest${at}@zentabo.example` }));
     await owner.sync(...people);
     expect(owner.last.refused.length).toBeGreaterThanOrEqual(10);
-    await own.close();
 });

@@ -414,7 +414,7 @@ describe('the kitchen gets the slip of a guest', () => {
 });
 
 it('nobody pays without money where that is not switched on', async () => {
-    await using other = await closing(await serve());
+    await using other = await serve();
     const venue = await openVenue(other);
     const person = await sitDown(other, venue.tables[0]);
     const ticket = insert('TICKET', { place: venue.place, status: 'AC' });
@@ -426,5 +426,3 @@ it('nobody pays without money where that is not switched on', async () => {
     const tickets = person.idOf(ticket);
     expect((await person.device.ask('paypal/checkout.php', { action: 'TICKET', tickets })).errorcode).toBe(11);
 });
-
-const closing = (other: TestServer) => Object.assign(other, { [Symbol.asyncDispose]: () => other.close() });

@@ -56,7 +56,7 @@ it.each(SEEDS)(
     'what two owners change at once is the same everywhere, and each menu is there once (seed %i)',
     async seed => {
         for (const way of ['log', 'warn', 'error'] as const) vi.spyOn(console, way).mockImplementation(() => undefined);
-        const server = await serve({ demoVenue: true });
+        await using server = await serve({ demoVenue: true });
         const people = ['owner@zentabo.example', 'owner@zentabo.example', 'waiter@zentabo.example'];
         const tills: Till[] = [];
         for (const email of people) tills.push(await openTill(server, email));
@@ -84,6 +84,5 @@ it.each(SEEDS)(
         expect(dishes).toHaveLength(new Set(dishes).size);
         expect(tills.flatMap(({ device }) => device.messages)).toEqual([]);
         tills.forEach(closeTill);
-        await server.close();
     },
 );

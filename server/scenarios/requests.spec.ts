@@ -203,17 +203,13 @@ const outside = Object.values(networkInterfaces()).flatMap(list => list ?? []);
 const address = outside.find(({ family, internal }) => family === 'IPv4' && !internal)?.address;
 
 it.skipIf(!address)('packs what it sends through the network, and names an address that phones can open', async () => {
-    const open = await serve({ host: '0.0.0.0', demoVenue: true });
-    try {
-        expect(new URL(open.url).hostname).toBe(address);
-        const owner = await follow(open, 'owner@zentabo.example');
-        const [{ objid: place }] = owner.all('PLACE');
-        const answer = await owner.device.fetch('model/synchronize.php', { timestamp: 0, place }, []);
-        expect(answer.headers.get('content-encoding')).toBe('gzip');
-        expect((await answer.json()).updates.length).toBeGreaterThan(100);
-    } finally {
-        await open.close();
-    }
+    await using open = await serve({ host: '0.0.0.0', demoVenue: true });
+    expect(new URL(open.url).hostname).toBe(address);
+    const owner = await follow(open, 'owner@zentabo.example');
+    const [{ objid: place }] = owner.all('PLACE');
+    const answer = await owner.device.fetch('model/synchronize.php', { timestamp: 0, place }, []);
+    expect(answer.headers.get('content-encoding')).toBe('gzip');
+    expect((await answer.json()).updates.length).toBeGreaterThan(100);
 });
 
 it('runs one maintenance job at a time for an administrator, and tells how far it is', async () => {

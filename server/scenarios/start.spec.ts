@@ -20,11 +20,10 @@ const remedy = async () => {
 };
 
 it('leaves a folder to the server that works in it, until that one ends', async () => {
-    const server = await serve({ dataDir });
+    await using server = await serve({ dataDir });
     expect(await remedy()).toContain(`Another server works in ${dataDir}`);
     await server.restart();
     expect(statSync(join(dataDir, 'zentabo.sqlite')).mode & 0o077).toBe(0);
-    await server.close();
 });
 
 it.each([

@@ -13,11 +13,15 @@ export interface Answer {
     [field: string]: any; // eslint-disable-line @typescript-eslint/no-explicit-any
 }
 
-/** A real server on a free port with a folder of its own. */
+/** A real server on a free port with a folder of its own. `await using` ends it with the test that needs it alone. */
 export async function serve(settings: Partial<Settings> = {}) {
     const dataDir = settings.dataDir ?? (await mkdtemp(join(tmpdir(), 'zentabo-')));
     const base = { port: 0, host: '127.0.0.1', dataDir, appDir: null, publicUrl: null, demoPassword: PASSWORD };
     let server: Server = await startServer({ ...base, ...settings });
+    const close = async () => {
+        await server.close();
+        await rm(dataDir, { recursive: true, force: true });
+    };
     return {
         dataDir,
         get url() {
@@ -39,10 +43,8 @@ export async function serve(settings: Partial<Settings> = {}) {
                 server = await startServer({ ...base, ...settings, dataDir, port });
             };
         },
-        async close() {
-            await server.close();
-            await rm(dataDir, { recursive: true, force: true });
-        },
+        close,
+        [Symbol.asyncDispose]: close,
     };
 }
 

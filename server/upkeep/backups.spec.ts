@@ -61,7 +61,7 @@ it('makes no copy that would fill the disk, and looks again an hour later', asyn
 });
 
 it('restores a copy that was put into the data folder, and keeps the former database', async () => {
-    const server = await serve({ dataDir });
+    await using server = await serve({ dataDir });
     const account = { username: 'new@example.com', password: passwordCode('secret') };
     let devices = 0;
     const register = async () => {
@@ -80,7 +80,6 @@ it('restores a copy that was put into the data folder, and keeps the former data
     await server.restart();
     expect(await register()).toBe(ErrorCode.Success);
     expect(readdirSync(dataDir).filter(name => name.startsWith('before-restore'))).not.toEqual([]);
-    await server.close();
 });
 
 it.each([
@@ -175,12 +174,11 @@ it.each([
     expect(statSync(join(dataDir, `${database}-wal`)).size).toBeGreaterThan(0);
     if (isRestored) copyFileSync(backup, join(dataDir, database));
 
-    const again = await serve({ dataDir });
+    await using again = await serve({ dataDir });
     const found = await names(again.device());
     expect(found.includes('Before')).toBe(true);
     expect(found.includes('After')).toBe(!isRestored);
     const check = new SQLite(join(dataDir, database));
     expect(check.pragma('integrity_check', { simple: true })).toBe('ok');
     check.close();
-    await again.close();
 });

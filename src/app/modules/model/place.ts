@@ -9,7 +9,7 @@ import { REFRESH_TARGETS, RefreshTarget, targetsOf } from './base/refresh-target
 import { searchTool } from './catalogue/search-tool';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import { Ticket, type TicketEvent } from './ticket';
-import { commitTickets } from './orders/commit-tickets';
+import { commitChanged } from './orders/changed-tickets';
 import type { User } from './user';
 
 export { PlaceData } from './place-data';
@@ -194,7 +194,7 @@ export class Place extends PlaceSettings {
     override async DoCommit(force = false): Promise<boolean> {
         if (this._toInsert) this.user?.AddPlace(this);
         const accepted = await super.DoCommit(force);
-        const tickets = await commitTickets(this.tickets, force);
+        const tickets = await commitChanged(this.tickets, force);
         this.OnCommit.next();
         return accepted && tickets;
     }

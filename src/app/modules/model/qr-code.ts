@@ -10,7 +10,7 @@ import type { PlaceArea } from './place-area';
 import type { Session } from './session';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
-import { commitTickets } from './orders/commit-tickets';
+import { commitChanged } from './orders/changed-tickets';
 
 export interface QrCodeData {
     status: TableStatus | null;
@@ -125,6 +125,6 @@ export class QrCode extends QrCodeData {
 
     override async DoCommit(force = false): Promise<boolean> {
         const accepted = await super.DoCommit(force);
-        return (await commitTickets(this.tickets, force)) && accepted;
+        return (await commitChanged(this.tickets, force)) && accepted;
     }
 }

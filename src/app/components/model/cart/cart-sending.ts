@@ -2,7 +2,7 @@ import { Injectable, inject, signal } from '@angular/core';
 import { alertService } from '../../../modules/common/alert-service';
 import { languageService } from '../../../modules/common/language-service';
 import { toastService } from '../../../modules/common/toast-service';
-import { commitTickets } from '../../../modules/model/orders/commit-tickets';
+import { commitChanged } from '../../../modules/model/orders/changed-tickets';
 import type { PaymentCode, Ticket } from '../../../modules/model/ticket';
 import { dropOrder, pay, placeOrder, unpay, unplaceOrder } from '../../../modules/model/orders/ticket-actions';
 import { othersOf } from '../../../modules/model/orders/ticket-copy';
@@ -56,7 +56,7 @@ export class cartSending {
         if (isPrinted) ticket.DoPrint(false, false, true);
         const { price } = ticket;
         // Nobody leaves before the order is safe on this device: the page may be closed then.
-        const others = commitTickets(othersOf(cart), false);
+        const others = commitChanged(othersOf(cart), false);
         if (!(await ticket.DoCommit(false)) || !(await others)) {
             if (isPaying) unpay(ticket);
             unplaceOrder(cart);
@@ -73,7 +73,7 @@ export class cartSending {
         const isLost = cart.CopyOf !== null || !cart.IsEmpty;
         if (isLost && !(await this._alert.Ask(this._lang.tr(title), this._lang.tr(message)))) return;
         const ticket = dropOrder(cart);
-        const others = commitTickets(othersOf(cart), false);
+        const others = commitChanged(othersOf(cart), false);
         const isDropped = (!ticket || (await ticket.DoCommit(false))) && (await others);
         leave({ main: 'view', scnd: null, args: null });
         if (isDropped) this._say('@place_ticket_cancelled_toast');
