@@ -7,6 +7,7 @@ import { IonIcon } from '../../common/icons';
 import { UiImage } from '../../common/ui-image/ui-image';
 import { UiInput } from '../../common/ui-input/ui-input';
 import { UiLanguage } from '../../common/ui-language/ui-language';
+import { UiNewPassword } from '../../common/ui-new-password/ui-new-password';
 import { UiLate } from '../../common/ui-late/ui-late';
 import { UiTitleBar } from '../../common/ui-title-bar/ui-title-bar';
 import { confirmedLogout } from '../../login/confirmed-logout';
@@ -18,7 +19,18 @@ type OwnView = 'INTRO' | 'LOGIN' | 'RECOVER' | 'REGISTER';
 /** Greets a customer of home delivery, who may stay a guest, log in or register. */
 @Component({
     selector: 'dv-login',
-    imports: [FormsModule, IonIcon, ReactiveFormsModule, UiImage, UiInput, UiLanguage, UiLate, UiTitleBar, SidePanel],
+    imports: [
+        FormsModule,
+        IonIcon,
+        ReactiveFormsModule,
+        UiImage,
+        UiInput,
+        UiLanguage,
+        UiLate,
+        UiNewPassword,
+        UiTitleBar,
+        SidePanel,
+    ],
     templateUrl: './dv-login.html',
     styleUrls: ['../../common/side-panel.css', './dv-login.css'],
     host: { '[class.mobile]': 'view.Mobile' },

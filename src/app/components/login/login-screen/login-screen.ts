@@ -15,13 +15,14 @@ import { IonIcon } from '../../common/icons';
 import { UiEntryFrame } from '../../common/ui-entry-frame/ui-entry-frame';
 import { UiEye } from '../../common/ui-eye/ui-eye';
 import { UiInput } from '../../common/ui-input/ui-input';
+import { UiNewPassword } from '../../common/ui-new-password/ui-new-password';
 
 type OwnView = 'LOGIN' | 'RECOVER' | 'REGISTER';
 
 /** Lets the staff in: with the session that this device keeps, a password, or a new account. */
 @Component({
     selector: 'ui-login',
-    imports: [IonIcon, ReactiveFormsModule, UiEntryFrame, UiEye, UiInput],
+    imports: [IonIcon, ReactiveFormsModule, UiEntryFrame, UiEye, UiInput, UiNewPassword],
     templateUrl: './login-screen.html',
     styleUrl: './login-screen.css',
     host: { '[class.bare]': '!view.Scrollbar' },
@@ -34,8 +35,6 @@ export class LoginScreen extends AccountForms {
 
     protected readonly ownView = signal<OwnView>('LOGIN');
     protected readonly ShowPassword = signal(false);
-    protected readonly ShowPassword1 = signal(false);
-    protected readonly ShowPassword2 = signal(false);
     protected readonly remember = signal(false);
     private readonly _visible = signal(false);
 
@@ -103,12 +102,6 @@ export class LoginScreen extends AccountForms {
 
     OnShowPassword(): void {
         this.ShowPassword.update(shown => !shown);
-    }
-    OnShowPassword1(): void {
-        this.ShowPassword1.update(shown => !shown);
-    }
-    OnShowPassword2(): void {
-        this.ShowPassword2.update(shown => !shown);
     }
 
     // The other views

@@ -16,6 +16,7 @@ import { PASSWORD_LENGTH, checkConfirmation } from '../../common/account-checks'
 import { IonIcon } from '../../common/icons';
 import { UiEye } from '../../common/ui-eye/ui-eye';
 import { UiInput } from '../../common/ui-input/ui-input';
+import { UiNewPassword } from '../../common/ui-new-password/ui-new-password';
 
 const password = () =>
     new FormControl<string | null>(null, [Validators.required, Validators.minLength(PASSWORD_LENGTH)]);
@@ -23,7 +24,7 @@ const password = () =>
 /** Gives the account a new password. The form ends with the change, so that no password stays in it. */
 @Component({
     selector: 'ui-password-edit',
-    imports: [IonIcon, ReactiveFormsModule, UiEye, UiInput],
+    imports: [IonIcon, ReactiveFormsModule, UiEye, UiInput, UiNewPassword],
     templateUrl: './ui-password-edit.html',
     styleUrl: './ui-password-edit.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -43,8 +44,6 @@ export class UiPasswordEdit extends languageSupport {
     private readonly _requests = new OneAtATime();
     protected readonly onrequest = this._requests.isBusy;
     protected readonly ShowPassword0 = signal(false);
-    protected readonly ShowPassword1 = signal(false);
-    protected readonly ShowPassword2 = signal(false);
 
     constructor() {
         super();
@@ -86,11 +85,5 @@ export class UiPasswordEdit extends languageSupport {
 
     OnShowPassword0(): void {
         this.ShowPassword0.update(shown => !shown);
-    }
-    OnShowPassword1(): void {
-        this.ShowPassword1.update(shown => !shown);
-    }
-    OnShowPassword2(): void {
-        this.ShowPassword2.update(shown => !shown);
     }
 }
