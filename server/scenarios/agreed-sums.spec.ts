@@ -75,6 +75,21 @@ it('an order that comes to another sum than its guest has seen goes back first, 
     expect([await send(), cart.status, cart.price]).toEqual([true, 'AC', 13]);
 });
 
+it('a unit that the server has is not replaced by one of the new menu, for somebody may just be paid for it', async () => {
+    expect(await send()).toBe(true);
+    await until(() => expect(same(owner, cart)?.status).toBe('AC'));
+    const dearer = await price(dish, dish.price! + 1);
+    await until(() => expect(onPhone(dearer)?.IsLoaded).toBe(true));
+    const known = [...cart.products];
+    resumeGuestOrder(cart);
+    cart.CartAdd(cart.ToCart(onPhone(side), []));
+    followMenu(cart);
+    expect(cart.products.slice(0, 2)).toEqual(known);
+    expect(cart.products.map(({ status }) => status)).toEqual(['AC', 'AC', 'AC']);
+    expect(await send()).toBe(true);
+    await price(dearer, dish.price!);
+});
+
 it('who asks for the bill of an offer whose hours are over pays what was ordered', async () => {
     cart.CartClear();
     cart.CartAdd(...bar.products.slice(0, 2).map(product => cart.ToCart(onPhone(product), [])));

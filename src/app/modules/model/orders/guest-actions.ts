@@ -1,5 +1,5 @@
 import { AskWaiter, isPayment } from '../ask-waiter';
-import { canBeHad, canOrder } from './guest-order';
+import { canBeHad, canOrder, isOnMenu } from './guest-order';
 import { sumCents, toCents } from '../values/price-parts';
 import { mapOptions, successorOf } from '../catalogue/product-links';
 import type { QrCode } from '../qr-code';
@@ -29,12 +29,16 @@ export function pendingOrder(table: QrCode, session: Session | null): Ticket | n
     );
 }
 
-/** What is not sent yet costs what the menu says now, also when the owner has just saved it anew. */
+/**
+ * What is not sent yet costs what the menu says now, also when the owner has just saved it anew. What the server has may be
+ * paid at this moment: in place of that, it would be cooked and asked for once more.
+ */
 export function followMenu(cart: Ticket): void {
     if (!cart.isopen) return;
     for (const item of cart.products) {
         const { product, status, comments, options } = item;
-        const next = status === 'AC' && product?.status === 'DE' ? successorOf(product) : null;
+        const isOld = status === 'AC' && product?.status === 'DE' && (item.ToInsert || !isOnMenu(product));
+        const next = isOld ? successorOf(product) : null;
         const map = next && mapOptions(product!, next);
         const chosen = options.map(({ option }) => option && map?.get(option));
         // Without an option that was chosen it is not what the guest wanted.

@@ -6,7 +6,7 @@ import type { TicketProduct } from '../ticket-product';
 const HOUR = 3600_000;
 
 /** Whoever edits a product saves it anew, and orders of the old one are still under way. */
-function isOnMenu({ status, updated, IsInOpenGroup }: Product): boolean {
+export function isOnMenu({ status, updated, IsInOpenGroup }: Product): boolean {
     const isSold = status === 'AC' || (status === 'DE' && sharedTime() - (updated?.getTime() ?? 0) < HOUR);
     return isSold && IsInOpenGroup;
 }
