@@ -40,7 +40,7 @@ export interface Catalogue {
     readonly byName: ReadonlyMap<string, number>;
 }
 
-/** Writes a venue's products, options, presets and offers. `copies` repeats the menu to make a very long one. */
+/** Writes a venue's products, options, ready-made choices and offers. `copies` repeats the menu to make a very long one. */
 export function writeCatalogue(rows: DemoRows, place: number, menu: Menu, at: number, copies: number): Catalogue {
     const products: Product[] = [];
     const byName = new Map<string, number>();
@@ -52,7 +52,7 @@ export function writeCatalogue(rows: DemoRows, place: number, menu: Menu, at: nu
             ...item,
             name: name(item.name),
             code: item.code + 1000 * copy,
-            presets: item.presets?.map(preset => ({ ...preset, code: preset.code + 1000 * copy })),
+            readyMade: item.readyMade?.map(choice => ({ ...choice, code: choice.code + 1000 * copy })),
         });
         menu.groups.forEach(({ name: title, photo, type, items }, sort) => {
             const group = writeGroup(rows, place, name(title), photo, type, section, sort, at);
@@ -161,10 +161,10 @@ function writeProduct(
         for (const productopt of opened) rows.add('CATEGORYDEP', at, { category: id, productopt });
         return { type: category.type, least, most, options, when: opened };
     });
-    (item.presets ?? []).forEach((preset, index) => {
-        const values = { product, name: preset.name, code: String(preset.code) };
+    (item.readyMade ?? []).forEach((choice, index) => {
+        const values = { product, name: choice.name, code: String(choice.code) };
         const preselect = rows.add('PRESELECT', at, { ...values, sort: index, photo: photo && `${photo}.webp` });
-        for (const option of preset.options) {
+        for (const option of choice.options) {
             rows.add('PRESELECTOPT', at, { status: 'AC', preselect, prodopt: idOf(known, option) });
         }
     });

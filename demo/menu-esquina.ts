@@ -68,7 +68,7 @@ export const ESQUINA: Menu = {
         },
         {
             name: 'Cafés e infusiones', photo: 'coffee-milk', type: 'BAR', items: [
-                { name: 'Café con leche', code: 401, price: 170, photo: 'coffee-milk', sells: 'b9l2t6', categories: milk, presets: [
+                { name: 'Café con leche', code: 401, price: 170, photo: 'coffee-milk', sells: 'b9l2t6', categories: milk, readyMade: [
                     { name: 'Con leche de avena', code: 411, options: ['Avena'] },
                     { name: 'Descafeinado con leche', code: 412, options: ['Entera', 'Descafeinado'] },
                 ] },
@@ -113,7 +113,7 @@ export const ESQUINA: Menu = {
         },
         {
             name: 'Bocadillos', photo: 'sandwich-loin', type: 'KIT', items: [
-                { name: 'Bocadillo de lomo', code: 601, price: 620, photo: 'sandwich-loin', sells: 'b1a1t1d4', categories: bread, presets: [
+                { name: 'Bocadillo de lomo', code: 601, price: 620, photo: 'sandwich-loin', sells: 'b1a1t1d4', categories: bread, readyMade: [
                     { name: 'Lomo con queso', code: 611, options: ['Blanco', 'Queso'] },
                     { name: 'Lomo completo', code: 612, options: ['Blanco', 'Queso', 'Pimientos', 'Bacon'] },
                 ] },

@@ -31,7 +31,7 @@ export interface MenuItem {
     readonly hidden?: boolean;
     readonly unavailable?: boolean;
     readonly categories?: readonly MenuCategory[];
-    readonly presets?: readonly MenuPreset[];
+    readonly readyMade?: readonly ReadyMadeChoice[];
 }
 
 export interface MenuCategory {
@@ -45,7 +45,7 @@ export interface MenuCategory {
     readonly when?: readonly string[];
 }
 
-export interface MenuPreset {
+export interface ReadyMadeChoice {
     readonly name: string;
     readonly code: number;
     readonly photo?: string;

@@ -186,13 +186,13 @@ export class CatalogueImport {
             }
         }
         // One without options or a name of its own stands for the product itself, and every device makes it anew.
-        const directs = list(product.directs).filter(
+        const choices = list(product.directs).filter(
             ({ options, name, code }) => list(options).length > 0 || name !== product.name || code,
         );
-        directs.forEach((direct, index) => {
-            const values = { ...this._looks(direct), product: objid, code: words(direct.code), sort: index };
+        choices.forEach((choice, index) => {
+            const values = { ...this._looks(choice), product: objid, code: words(choice.code), sort: index };
             const preselect = this._insert('PRESELECT', values);
-            for (const prodopt of list(direct.options).map(choice => options.get(named(choice)))) {
+            for (const prodopt of list(choice.options).map(option => options.get(named(option)))) {
                 if (prodopt) this._insert('PRESELECTOPT', { status: 'AC', preselect, prodopt });
             }
         });

@@ -135,7 +135,7 @@ async function productRecord(product: Product) {
     const { MarketPrice, IsWeighted, IsGeneric, HideApp, HideWeb, HidePdf } = product;
     const choices = [];
     const photo = await pictureOf(product);
-    for (const direct of [...inOrder(selects), ...(Direct ? [Direct] : [])]) choices.push(await directRecord(direct));
+    for (const choice of [...inOrder(selects), ...(Direct ? [Direct] : [])]) choices.push(await choiceRecord(choice));
     return {
         name,
         code,
@@ -165,10 +165,10 @@ function categoryRecord({ name, type, options, depends, fxmin, fxmax }: ProductC
     };
 }
 
-async function directRecord(direct: ProductSelect) {
-    const chosen = direct.options.filter(({ IsValid }) => IsValid);
+async function choiceRecord(choice: ProductSelect) {
+    const chosen = choice.options.filter(({ IsValid }) => IsValid);
     const options = chosen.map(({ option }) => ({ category: option?.category?.name, option: option?.name }));
-    return { name: direct.name, code: direct.code, photo: await pictureOf(direct), options };
+    return { name: choice.name, code: choice.code, photo: await pictureOf(choice), options };
 }
 
 async function pictureOf({ photo, base64 }: Pictured): Promise<string | null> {

@@ -32,7 +32,7 @@ export class ProductSelectData extends CatalogObject {
     }
 }
 
-/** An ordered item, as far as a preset has to know it. */
+/** An ordered unit, as far as a ready-made choice has to know it. */
 export interface ItemWithOptions {
     readonly options: readonly { readonly option: ProductOption | null }[];
 }
@@ -68,7 +68,7 @@ export class ProductSelect extends ProductSelectData {
         return this._chosen.every(choice => choice.option?.IsAvailable && this._IsOfProduct(choice));
     }
 
-    /** Whether ordering the preset leaves nothing to choose. */
+    /** Whether ordering it leaves nothing to choose. */
     get IsCompleted(): boolean {
         const choices = this.options.filter(choice => choice.IsValid && choice.IsActive);
         const chosen = new Set(choices.flatMap(({ option }) => option ?? []));
@@ -80,7 +80,7 @@ export class ProductSelect extends ProductSelectData {
         return pricedParts(toCents(options.reduce((sum, price) => sum + price, this.product?.price ?? 0)))!;
     }
 
-    /** Whether an item was ordered with just these options. */
+    /** Whether a unit was ordered with just these options. */
     IsChosen(item: ItemWithOptions | null | undefined): boolean {
         if (!item || item.options.length !== this._chosen.length) return false;
         const ordered = new Set(item.options.map(({ option }) => option));

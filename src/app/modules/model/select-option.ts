@@ -17,7 +17,7 @@ export class SelectOptionData extends DataObject {
     }
 }
 
-/** An option that a preset has chosen. */
+/** An option of a ready-made choice. */
 export class SelectOption extends SelectOptionData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('PRESELECTOPT', objid, data, options);

@@ -67,8 +67,8 @@ describe('the lowest price of a product', () => {
     });
 });
 
-describe('a preset', () => {
-    function preset(...options: string[]): ProductSelect {
+describe('a ready-made choice', () => {
+    function readyMade(...options: string[]): ProductSelect {
         options.forEach((prodopt, at) => {
             data.Apply({ table: 'PRESELECTOPT', objid: String(900 + at), preselect: '90', prodopt, status: 'AC' });
         });
@@ -83,15 +83,15 @@ describe('a preset', () => {
 
     it('is complete when it fills every choice that is offered', () => {
         productWith('2.00', ['SINGLE', [0.1, 0.2]], ['FIXED', [0, 0, 0], 1, 2]);
-        expect(preset('101', '103').IsCompleted).toBe(true);
-        expect(preset('101', '103').Price.Str).toBe('2.10');
+        expect(readyMade('101', '103').IsCompleted).toBe(true);
+        expect(readyMade('101', '103').Price.Str).toBe('2.10');
         option('101').Record.status = 'UN';
-        expect(preset('101', '103').IsAvailable).toBe(false);
+        expect(readyMade('101', '103').IsAvailable).toBe(false);
     });
 
     it('asks nothing of a choice whose condition is not met', () => {
         productWith('2.00', ['SINGLE', [0, 0]], ['SINGLE', [0]]);
-        const select = preset('101');
+        const select = readyMade('101');
         expect(select.IsCompleted).toBe(false);
         data.Get<ProductCategory>('CATEGORY', '51').AddCondition(option('102'));
         expect(select.IsCompleted).toBe(true);
@@ -99,7 +99,7 @@ describe('a preset', () => {
 
     it('is known by its options in any order, without those that were taken out', () => {
         productWith('2.00', ['MULTIPLE', [0, 0, 0]]);
-        const select = preset('101', '102', '103');
+        const select = readyMade('101', '102', '103');
         select.options[2].status = 'DE';
         const item = (...ids: string[]) => ({ options: ids.map(id => ({ option: option(id) })) });
         expect(

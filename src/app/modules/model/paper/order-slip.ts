@@ -136,9 +136,9 @@ function groupedLines(items: readonly TicketProduct[]): GroupedLine[] {
 /** A ready-made choice is called by its own name, unless the venue wants to read what goes into it. */
 function slipLine(item: TicketProduct): SlipLine {
     const { product, comments, weight } = item;
-    const preset = item.ticket?.place?.ExtendOrder ? null : product?.directs.find(direct => direct.IsChosen(item));
-    const { name, code } = preset ?? product ?? { name: null, code: null };
-    const options = preset ? [] : item.options.map(({ option }) => option?.name ?? '');
+    const readyMade = item.ticket?.place?.ExtendOrder ? null : product?.directs.find(direct => direct.IsChosen(item));
+    const { name, code } = readyMade ?? product ?? { name: null, code: null };
+    const options = readyMade ? [] : item.options.map(({ option }) => option?.name ?? '');
     return { product: name ?? '', code: code ?? null, options, comments, weight };
 }
 

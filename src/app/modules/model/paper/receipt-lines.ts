@@ -49,9 +49,9 @@ function likeness({ product, status, charge, market, weight, options }: TicketPr
     return [product?.objref, status, charge, market, weight, options.map(({ option }) => option?.objref).sort()];
 }
 
-const presetOf = (item: TicketProduct) => item.product?.directs.find(direct => direct.IsChosen(item));
+const readyMadeOf = (item: TicketProduct) => item.product?.directs.find(direct => direct.IsChosen(item));
 
-const nameOf = (item: TicketProduct): string => (presetOf(item) ?? item.product)?.name ?? '';
+const nameOf = (item: TicketProduct): string => (readyMadeOf(item) ?? item.product)?.name ?? '';
 
 /** The units that are not part of a menu, as they are listed: what is still to come first, what was cancelled last. */
 export function receiptLines(ticket: Ticket): { BAR: ReceiptLine[]; KIT: ReceiptLine[] } {
@@ -72,7 +72,7 @@ function lineOf(units: readonly TicketProduct[], withOptions: boolean): ReceiptL
     const { product, fixed, market, status } = first;
     const weight = first.weight !== null;
     const charge = sumCents(units, fullPrice);
-    const options = withOptions && !presetOf(first) ? first.options : [];
+    const options = withOptions && !readyMadeOf(first) ? first.options : [];
     return {
         name: nameOf(first),
         count: weight ? units.reduce((grams, unit) => grams + (unit.weight ?? 0), 0) / 1000 : units.length,

@@ -20,7 +20,7 @@ function find<Item>(items: readonly Item[], codeOf: (item: Item) => string | nul
     };
 }
 
-/** Products, also those that are sold out, and presets that can be ordered now. */
+/** Products, also those that are sold out, and ready-made choices that can be ordered now. */
 export function findProducts({ products }: Place, text: string | null): Found<Product | ProductSelect> {
     const sold = products.filter(product => product.IsValid && product.IsPurchased);
     const items = sold.flatMap(product => [

@@ -26,8 +26,8 @@ import { UiCategoryEdit } from './ui-category-edit/ui-category-edit';
 import { UiCategoryRows } from './ui-category-rows/ui-category-rows';
 import { UiCategoryView } from './ui-category-view/ui-category-view';
 import { UiProductStatus } from './ui-product-status/ui-product-status';
-import { UiShortcutEdit } from './ui-shortcut-edit/ui-shortcut-edit';
-import { UiShortcuts } from './ui-shortcuts/ui-shortcuts';
+import { UiReadyMadeEdit } from './ui-ready-made-edit/ui-ready-made-edit';
+import { UiReadyMade } from './ui-ready-made/ui-ready-made';
 
 const NO_PHOTO = 'assets/image/product.png';
 const CODE_LENGTH = 8;
@@ -62,8 +62,8 @@ function canBeOrdered({ type, fxmin, options }: ProductCategory): boolean {
         UiInput,
         UiPanelBar,
         UiProductStatus,
-        UiShortcutEdit,
-        UiShortcuts,
+        UiReadyMadeEdit,
+        UiReadyMade,
         UiTextarea,
     ],
     templateUrl: './ui-product-edit.html',
@@ -76,7 +76,7 @@ export class UiProductEdit extends PanelForm {
     @ViewChild('body') private readonly _body?: ElementRef<HTMLElement>;
     @ViewChild('name') private readonly _name?: UiInput;
     @ViewChild('price') private readonly _price?: UiInput;
-    @ViewChild('part') private readonly _part?: UiCategoryEdit | UiShortcutEdit;
+    @ViewChild('part') private readonly _part?: UiCategoryEdit | UiReadyMadeEdit;
     private readonly _data = inject(dataService);
     private readonly _toast = inject(toastService);
     private readonly _saver = new ProductSaver(this._data);

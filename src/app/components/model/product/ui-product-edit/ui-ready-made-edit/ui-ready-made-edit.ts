@@ -12,20 +12,20 @@ import { UiAmount } from '../../../../common/ui-amount/ui-amount';
 import { UiImage } from '../../../../common/ui-image/ui-image';
 import { UiInput } from '../../../../common/ui-input/ui-input';
 import { UiTextarea } from '../../../../common/ui-textarea/ui-textarea';
-import { ShortcutChoice } from './shortcut-choice';
+import { ReadyMadeOptions } from './ready-made-options';
 
 const NO_PHOTO = 'assets/image/product.png';
 const CODE_LENGTH = 8;
 
 /** A ready-made choice of a product's options, under a name of its own. */
 @Component({
-    selector: 'ui-shortcut-edit',
+    selector: 'ui-ready-made-edit',
     imports: [IonIcon, ReactiveFormsModule, UiAmount, UiImage, UiInput, UiTextarea],
-    templateUrl: './ui-shortcut-edit.html',
-    styleUrl: './ui-shortcut-edit.css',
+    templateUrl: './ui-ready-made-edit.html',
+    styleUrl: './ui-ready-made-edit.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiShortcutEdit extends EditForm {
+export class UiReadyMadeEdit extends EditForm {
     @Input({ required: true }) place!: Place;
     @Input({ required: true }) select!: ProductSelect;
     /** The working copy. */
@@ -43,7 +43,7 @@ export class UiShortcutEdit extends EditForm {
     protected readonly _form = this.OneClickForm;
     protected readonly codelength = CODE_LENGTH;
     protected readonly normalize = GenericUtils.Normalize;
-    protected choice!: ShortcutChoice;
+    protected choice!: ReadyMadeOptions;
 
     constructor() {
         super();
@@ -57,7 +57,7 @@ export class UiShortcutEdit extends EditForm {
     protected _Fill(): void {
         const { select } = this;
         const { name, code, description } = select;
-        this.choice = new ShortcutChoice(this.product, select);
+        this.choice = new ReadyMadeOptions(this.product, select);
         this.OneClickForm.reset({ photo: select.avatar ?? NO_PHOTO, name, code, description });
     }
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { ProductSelect } from '../../../../../modules/model/product-select';
 import { openBar } from '../../../../../modules/model/testing/test-bar';
-import { ShortcutChoice } from './shortcut-choice';
+import { ReadyMadeOptions } from './ready-made-options';
 
 it('takes no more than its most, keeps what has run out, and drops what is no longer asked', () => {
     const bar = openBar();
@@ -19,7 +19,7 @@ it('takes no more than its most, keeps what has run out, and drops what is no lo
     select.AddSelection(rice);
     rice.available = false;
 
-    const choice = new ShortcutChoice(dish, select);
+    const choice = new ReadyMadeOptions(dish, select);
     expect([choice.Options, choice.IsComplete, choice.Price]).toEqual([[rice], true, 12]);
     choice.Choose(sides, chips);
     expect([choice.IsComplete, choice.CanChoose(sides, salad)]).toEqual([false, true]);

@@ -6,7 +6,7 @@ import { toCents } from '../../../../../modules/model/values/price-parts';
 import type { ProductSelect } from '../../../../../modules/model/product-select';
 
 /** The options of a ready-made choice while it is composed. What has run out stays in it: it will be there again. */
-export class ShortcutChoice {
+export class ReadyMadeOptions {
     private _chosen: ReadonlySet<ProductOption>;
 
     constructor(

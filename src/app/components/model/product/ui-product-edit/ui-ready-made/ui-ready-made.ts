@@ -12,7 +12,7 @@ import { UiImage } from '../../../../common/ui-image/ui-image';
 
 /** The ready-made choices of a product, each ordered with one tap. */
 @Component({
-    selector: 'ui-shortcuts',
+    selector: 'ui-ready-made',
     imports: [CdkDrag, CdkDropList, DragHandle, IonIcon, UiAmount, UiImage],
     template: `
         <h3 class="zb-section">{{ tr('@place_product_preselects_title') }}</h3>
@@ -75,7 +75,7 @@ import { UiImage } from '../../../../common/ui-image/ui-image';
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class UiShortcuts extends languageSupport {
+export class UiReadyMade extends languageSupport {
     /** The working copy. */
     @Input({ required: true }) product!: Product;
     @Input() disabled = false;
