@@ -82,7 +82,7 @@ export function updateRows(tables: DemoTables): UpdateRow[] {
             for (const [name, value] of Object.entries(values)) row[name] = value === null ? null : String(value);
             for (const [list, { single }] of Object.entries(TABLES[table].lists)) {
                 const ids = children.get(`${table} ${objid} ${list}`);
-                // An empty list would clear the client's single object.
+                // An empty list would clear the single object of a device.
                 if (ids || !single) row[list] = ids ?? [];
             }
             return row as unknown as UpdateRow;

@@ -33,7 +33,7 @@ export interface Venue {
     readonly extras: readonly Extra[];
     readonly devices: readonly Device[];
     readonly clients: readonly Client[];
-    /** Pay accounts that tickets may be charged to, with their invoice client. */
+    /** Customers' accounts that tickets may be charged to, with their invoice client. */
     readonly accounts: readonly { readonly id: number; readonly client: Client | null }[];
     readonly takesPayPal: boolean;
     /** The tax services that have every record of this venue. */

@@ -3,7 +3,7 @@ import type { TableName } from './tables';
 /** The server takes no longer text from a guest: every device of the venue gets it. */
 export const LONGEST_TEXT = 2_000;
 
-/** Names one object: by the server's id once it has one, by the client's own identifier until then. */
+/** Names one object: by the server's id once it has one, by the one that its device gave it until then. */
 export interface Relation {
     table: TableName;
     objid?: string;
@@ -19,7 +19,7 @@ export interface Requirement {
     requires: Record<string, Requirement>;
 }
 
-/** One changed object, client to server. `entrynfo` holds every sent field of the table, on updates too. */
+/** One changed object, device to server. `entrynfo` holds every sent field of the table, on updates too. */
 export interface ChangeRecord {
     relation: Relation;
     entrynfo: Record<string, unknown> & { table: TableName; _actn: ChangeAction; objid?: string; _uuid?: string };

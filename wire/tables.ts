@@ -1,5 +1,5 @@
 /**
- * The 48 tables that the application and the server share. The client's record classes, the server's columns, its
+ * The 48 tables that the application and the server share. The application's record classes, the server's columns, its
  * checks and its rights all read these descriptions. Every row also has `objid`, `created` and `updated`. What the
  * codes in `status` mean stands in `statuses.ts`.
  */
@@ -8,7 +8,7 @@ import { ProductFlags, TicketFlags, UnitEvents, type FlagText } from './flags';
 
 export type FieldType = 'text' | 'ref' | 'int' | 'dec' | 'flag' | 'flags' | 'time' | 'photo';
 
-/** Who may set a field: both sides, only the server ("row"), or the client without ever getting it back ("sent"). */
+/** Who may set a field: both sides, only the server ("row"), or a device without ever getting it back ("sent"). */
 export type FieldOrigin = 'both' | 'row' | 'sent';
 
 export interface FieldInfo {
@@ -24,7 +24,7 @@ export interface FieldInfo {
 export interface ListInfo {
     readonly table: TableName;
     readonly by: string;
-    /** The client keeps one object instead of a list, and an empty list clears it. */
+    /** A device keeps one object instead of a list, and an empty list clears it. */
     readonly single?: boolean;
 }
 

@@ -106,7 +106,7 @@ export class Books {
         const movements = this._store.find('CASHCHANGE', { audit: closing.objid });
         const cash = sumCents(movements, ({ amount }) => Number(amount)).toFixed(2);
         if (cash !== closing.cash) this._store.update('AUDIT', closing.objid, { cash });
-        const found = totals(this.periods.ticketsOf(closing), this.periods.linesOf(closing));
+        const found = totals(this.periods.ticketsOf(closing), this.periods.unitsOf(closing));
         for (const info of this._store.find('AUDITINFO', { audit: closing.objid })) {
             const isSame = Object.entries(found).every(([name, value]) => String(value) === info[name]);
             if (!isSame) this._store.update('AUDITINFO', info.objid, found);

@@ -1,6 +1,6 @@
 import { methodOf, type PaymentCode } from '@wire/payments';
 import { sumCents } from '../../src/app/modules/model/values/price-parts';
-import type { ClosedLine, ClosedTicket } from '../store/periods';
+import type { ClosedUnit, ClosedTicket } from '../store/periods';
 import type { Row } from '../store/store';
 
 const sum = <T>(items: readonly T[], amountOf: (item: T) => number): string => sumCents(items, amountOf).toFixed(2);
@@ -15,15 +15,15 @@ export function takenFor({ status, payment, price }: Row): number {
 export const cashFor = (ticket: Row): number =>
     ticket.payment && methodOf(ticket.payment as string) === 'PAYCASH' ? takenFor(ticket) : 0;
 
-/** The figures of a till closing over the tickets of its period and their lines. */
+/** The figures of a till closing over the tickets of its period and their units. */
 export function totals(
     tickets: readonly ClosedTicket[],
-    lines: readonly ClosedLine[],
+    units: readonly ClosedUnit[],
 ): Record<string, string | number> {
     const completed = tickets.filter(({ isCancelled }) => !isCancelled);
-    const sold = lines.filter(({ isCancelled }) => !isCancelled);
+    const sold = units.filter(({ isCancelled }) => !isCancelled);
     // One that another has replaced, with a note or at another price, has not disappeared.
-    const lost = lines.filter(({ isCancelled, price }) => isCancelled && price > 0);
+    const lost = units.filter(({ isCancelled, price }) => isCancelled && price > 0);
     const gifts = sold.filter(({ isFixed }) => isFixed);
     const takenBy = (method: PaymentCode): string => {
         const paid = completed.filter(({ payment }) => payment && methodOf(payment) === method);

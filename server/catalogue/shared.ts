@@ -1,4 +1,4 @@
-/** A product or group of the shared catalogue. Keys without a value are left out, because clients take a null as it is. */
+/** A product or group of the shared catalogue. Keys without a value are left out, for devices take a null as it is. */
 export interface SharedEntry {
     readonly ref: string;
     readonly name: string;

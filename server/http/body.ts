@@ -19,7 +19,7 @@ export function readBody(raw: Buffer, caller: Caller | null): unknown {
     if (isTooMuch(raw, caller)) throw new Refusal(ErrorCode.InvalidParameters);
     try {
         const value: unknown = JSON.parse(raw.toString('utf8'));
-        // Some clients wrap the JSON text into a JSON string.
+        // Some devices wrap the JSON text into a JSON string.
         return typeof value === 'string' ? JSON.parse(value) : value;
     } catch {
         throw new Refusal(ErrorCode.InvalidParameters);

@@ -16,7 +16,7 @@ export function text(value: unknown, longest = 1000): string {
     return typeof value === 'string' && value.length > 0 && value.length <= longest ? value : refuse();
 }
 
-/** An id of a row, which clients write as number or text. */
+/** An id of a row, which devices write as number or text. */
 export function id(value: unknown): string {
     const written = typeof value === 'number' ? String(value) : value;
     return typeof written === 'string' && /^[1-9]\d{0,14}$/.test(written) ? written : refuse();

@@ -106,7 +106,7 @@ function waiterMay(caller: Caller, { table, before, values }: Proposal, store: S
             if (!['barIsOpen', 'kitIsOpen'].includes((before?.opkey ?? values.opkey) as string)) return null;
             return before ? { value: values.value } : values;
         case 'PAYACCOUNT':
-            return before && isSameCustomer(before.client, values.client, store) ? { client: values.client } : null;
+            return before && isSameClient(before.client, values.client, store) ? { client: values.client } : null;
         case 'STAFF':
             // Waiters' devices send their own record only to show that they are there, from a cache that may be old.
             // That of somebody who was removed stays as it is: it tells until when they belonged to the staff.
@@ -121,8 +121,8 @@ function availability(before: Row, { status }: Fields): Fields | null {
     return states.includes(before.status as string) && states.includes(status as string) ? { status } : null;
 }
 
-/** With another address on an invoice a customer is written anew, and the account goes with them. */
-function isSameCustomer(before: unknown, after: string | null, store: Store): boolean {
+/** With another address on an invoice a client is written anew, and the account goes with them. */
+function isSameClient(before: unknown, after: string | null, store: Store): boolean {
     const [one, other] = [before as string | null, after].map(id => store.get('INVOICEBUSINESS', id));
     return Boolean(one && other) && one!.name === other!.name && one!.taxid === other!.taxid;
 }

@@ -76,7 +76,7 @@ export const TICKET_FAMILY: readonly TableName[] = [
 
 /**
  * Parents with lists that grow for years. Their stored rows have no lists: an answer names the children that it holds,
- * and the clients only ever add to their lists.
+ * and the devices only ever add to their lists.
  */
 export const LONG_LISTS: ReadonlySet<TableName> = new Set(['PLACE', 'QRCODE', 'USER']);
 

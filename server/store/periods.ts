@@ -12,7 +12,7 @@ export interface ClosedTicket {
     readonly bai: boolean | null;
 }
 
-export interface ClosedLine {
+export interface ClosedUnit {
     readonly isCancelled: boolean;
     readonly isFixed: boolean;
     readonly price: number;
@@ -96,7 +96,7 @@ export class Periods {
         return this._store.sql(sql).pluck().all(this._span(audit)) as string[];
     }
 
-    linesOf(audit: Row): ClosedLine[] {
+    unitsOf(audit: Row): ClosedUnit[] {
         const sql = `SELECT TICKET.status IN ('CC', 'DE') OR TICKETPRODUCT.status IN ('CC', 'DE'),
                 TICKETPRODUCT.json ->> '$.fixed' = '1' OR ${IS_FREE}, TICKETPRODUCT.json ->> '$.price',
                 TICKETPRODUCT.json ->> '$.charge'

@@ -40,13 +40,13 @@ const LISTED = {
     },
 } as const;
 
-/** The lines that have another state than at `stamp`, be it by their ticket. */
+/** The units that have another state than at `stamp`, be it by their ticket. */
 const CHANGED = `TICKETPRODUCT.objid IN (
     SELECT objid FROM TICKETPRODUCT WHERE venue = @place AND stamp > @stamp
     UNION ALL SELECT objid FROM TICKETPRODUCT WHERE ticket IN (SELECT objid FROM TICKET WHERE venue = @place AND stamp > @stamp)
 )`;
-/** Few lines change between two answers: they come first, or each ticket would be held against each of them. */
-const CHANGED_LINES = 'TICKETPRODUCT CROSS JOIN TICKET ON TICKET.objid = TICKETPRODUCT.ticket';
+/** Few units change between two answers: they come first, or each ticket would be held against each of them. */
+const CHANGED_UNITS = 'TICKETPRODUCT CROSS JOIN TICKET ON TICKET.objid = TICKETPRODUCT.ticket';
 /** What is returned leaves the order's price when its money is given back, and in an offer at once. */
 const COUNTS = `(TICKETPRODUCT.status = 'AC' OR (TICKETPRODUCT.status = 'UN' AND NOT EXISTS (
     SELECT 1 FROM TICKETOFFER WHERE TICKETOFFER.objid = TICKETPRODUCT.offer AND TICKETOFFER.ticket = TICKETPRODUCT.ticket
@@ -95,7 +95,7 @@ export class Reports {
     products(place: string, span: Span, stamp: number): SoldProduct[] {
         const sql = `SELECT PRODUCT.objid, PRODUCT.json ->> '$.name', PRODUCT.json ->> '$.price', TICKETPRODUCT.objid,
                 TICKETPRODUCT.offer, TICKETPRODUCT.json ->> '$.charge', ${BY_HAND}
-            FROM ${stamp ? CHANGED_LINES : 'TICKET CROSS JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid'}
+            FROM ${stamp ? CHANGED_UNITS : 'TICKET CROSS JOIN TICKETPRODUCT ON TICKETPRODUCT.ticket = TICKET.objid'}
             JOIN PRODUCT ON PRODUCT.objid = TICKETPRODUCT.product
             WHERE TICKET.venue = @place AND ${stamp ? `${CHANGED} AND ` : ''}${SOLD}
             ORDER BY PRODUCT.objid, TICKETPRODUCT.objid`;
@@ -145,10 +145,10 @@ export class Reports {
         return shares;
     }
 
-    /** The lines changed after `stamp` that do not count as sold in the span, or no longer do. */
+    /** The units changed after `stamp` that do not count as sold in the span, or no longer do. */
     unsold(place: string, span: Span, stamp: number): string[] {
         const sql = `SELECT CAST(TICKETPRODUCT.objid AS TEXT)
-            FROM ${CHANGED_LINES}
+            FROM ${CHANGED_UNITS}
             WHERE ${CHANGED} AND (${SOLD}) IS NOT TRUE`;
         return this._store
             .sql(sql)
@@ -162,13 +162,13 @@ export class Reports {
             WHERE TICKET.venue = @place AND TICKETPRODUCT.product IN (SELECT value FROM json_each(@products)) AND ${SOLD}`;
         const wanted = { place: Number(place), products: JSON.stringify(products.map(Number)), since, until };
         const bound = JSON.stringify(this._store.sql(sql).pluck().all(wanted));
-        const lines = `SELECT value FROM json_each(?)`;
-        const tickets = `objid IN (SELECT ticket FROM TICKETPRODUCT WHERE objid IN (${lines}))`;
+        const units = `SELECT value FROM json_each(?)`;
+        const tickets = `objid IN (SELECT ticket FROM TICKETPRODUCT WHERE objid IN (${units}))`;
         return this._collect(
             [
-                ['TICKETPRODUCT', `objid IN (${lines})`],
-                ['TICKETOPTION', `product IN (${lines})`],
-                ['TICKETOFFER', `objid IN (SELECT offer FROM TICKETPRODUCT WHERE objid IN (${lines}))`],
+                ['TICKETPRODUCT', `objid IN (${units})`],
+                ['TICKETOPTION', `product IN (${units})`],
+                ['TICKETOFFER', `objid IN (SELECT offer FROM TICKETPRODUCT WHERE objid IN (${units}))`],
                 ['TICKET', tickets],
             ],
             bound,

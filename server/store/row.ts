@@ -4,7 +4,7 @@ import { fromServerTime, toServerTime } from '@wire/time';
 import { LONG_LISTS } from './family';
 import { toText } from './values';
 
-/** A row as clients get it: texts, null for none, and lists of ids. */
+/** A row as devices get it: texts, null for none, and lists of ids. */
 export interface Row {
     readonly table: TableName;
     readonly objid: string;
@@ -15,7 +15,7 @@ export interface Row {
     readonly [field: string]: string | null | string[];
 }
 
-/** New values of a row in any form that a client may write; `toText` brings them into the one form of rows. */
+/** New values of a row in any form that a device may write; `toText` brings them into the one form of rows. */
 export type Values = Readonly<Record<string, unknown>>;
 
 const TIME = { type: 'time', origin: 'both' } as const;

@@ -11,7 +11,7 @@ import { columnsOf, migrate } from './schema';
 export type { Row, Values } from './row';
 
 export interface Origin {
-    /** The client's own identifier: it makes a repeated insert known. */
+    /** The identifier that its device gave it: it makes a repeated insert known. */
     uuid?: string | null;
     /** The id of the SESSION row that made the row. */
     maker?: string | null;
@@ -149,7 +149,7 @@ export class Store {
         return this.get(table, this.idOf(table, uuid));
     }
 
-    /** The id of the row that a client's own identifier means, or null. */
+    /** The id of the row that a device's own identifier for it means, or null. */
     idOf(table: TableName, uuid: string): string | null {
         const id =
             this.sql(`SELECT objid FROM "${table}" WHERE uuid = ?`).pluck().get(uuid) ??
@@ -157,7 +157,7 @@ export class Store {
         return id ? String(id) : null;
     }
 
-    /** Lets a client's own identifier mean a row that somebody else has made. */
+    /** Lets a device's own identifier mean a row that somebody else has made. */
     alias(table: TableName, uuid: string, objid: string): void {
         this.sql(`INSERT OR REPLACE INTO alias VALUES (?, ?, ?)`).run(table, uuid, Number(objid));
     }

@@ -19,7 +19,7 @@ const LONGEST = 1_000_000;
 /** More digits than these would be read as another number. */
 const NUMBER = /^[+-]?(\d{1,15}(\.\d{0,30})?|\.\d{1,30})$/;
 
-/** Any form in which a client writes a value, turned into the one form that rows have: text, or null for none. */
+/** Any form in which a device writes a value, turned into the one form that rows have: text, or null for none. */
 export function toText(field: FieldInfo, value: unknown): string | null {
     // Some flags read as set for everything but "0", so none is ever left empty.
     if (value === null || value === undefined) return field.type === 'flag' ? '0' : null;

@@ -52,7 +52,7 @@ export class Views {
         for (const [name, list] of Object.entries(TABLES[table].lists)) {
             const where = scope[list.table];
             if (!where) continue;
-            // The client keeps one object for such a list, and a list that lacks it would clear it.
+            // A device keeps one object for such a list, and a list that lacks it would clear it.
             const params = list.single ? { ...bound, since: 0 } : bound;
             const sql = `SELECT "${list.by}", json_group_array(CAST(objid AS TEXT)) FROM "${list.table}"
                 WHERE ${where} AND "${list.by}" IS NOT NULL GROUP BY "${list.by}"`;

@@ -1,4 +1,4 @@
 import type { Handler } from '../../http/answer';
 
-/** The probe of a client that wants to know whether the server can be reached. */
+/** The probe of a device that wants to know whether the server can be reached. */
 export const online: Handler = () => ({});

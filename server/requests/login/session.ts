@@ -37,7 +37,7 @@ export const logout: Handler = ({ query, caller, sessions, connections }) => {
     return {};
 };
 
-/** Older clients write the codes into the address. */
+/** Older applications write the codes into the address. */
 export const password: Handler<AccountCall> = async ({ json, query, user, caller, accounts }) => {
     const codes = record(json() ?? query);
     if (!(await accounts.proves(user, text(codes.old)))) throw new Refusal(ErrorCode.NotAuthorized);

@@ -36,7 +36,7 @@ export interface TokenRecord {
 export interface StoredSlip {
     readonly id: string;
     readonly place: string;
-    /** By its id, or while the server has not numbered it by its client identifier. */
+    /** By its id, or while the server has not numbered it by its own identifier. */
     readonly ticket: string;
     /** As it was when the slip was made: its record stays when the venue gets another device, and the reverse. */
     readonly printer: Printer;

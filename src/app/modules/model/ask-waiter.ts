@@ -30,7 +30,7 @@ export class AskWaiterData extends DataObject {
     }
 }
 
-/** What a table wants of the staff. */
+/** A call from a table: what it wants of the staff. */
 export class AskWaiter extends AskWaiterData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('ASKWAITER', objid, data, options);
@@ -44,7 +44,7 @@ export class AskWaiter extends AskWaiterData {
         return this.GetChild('ticket') as Ticket | null;
     }
 
-    /** Moves the request to the ticket's table. */
+    /** Moves the call to the ticket's table. */
     override set ticket(ticket: Ticket) {
         if (this.SetChild('ticket', ticket)) this.FieldChanged('ticket');
         this.qrcode = ticket.qrcode;
@@ -64,7 +64,7 @@ export class AskWaiter extends AskWaiterData {
         return (this.created?.getTime() ?? 0) > sharedTime() - RECENT_MS;
     }
 
-    /** Whether the guest of this session sees the request, and may cancel it. */
+    /** Whether the guest of this session sees the call, and may cancel it. */
     InSession(session: Session): boolean {
         if (!this.IsValid || !this.IsRecent) return false;
         return this.session === session || (this.reason === 'REFUND' && this.qrcode === session.qrcode);

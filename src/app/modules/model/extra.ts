@@ -12,7 +12,7 @@ import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 import type { Ticket } from './ticket';
 import { TimedObject } from './base/timed-object';
 
-/** A fixed amount for a ticket or for each item, or a percentage of what the items cost. */
+/** A fixed amount for a ticket or for each unit, or a percentage of what the units cost. */
 export type ExtraType = 'TICKET' | 'ITEMFIXED' | 'ITEMPCNT';
 
 export interface ExtraData {
@@ -46,7 +46,7 @@ export class ExtraData extends TimedObject {
     }
 }
 
-/** A surcharge that a venue adds to what is ordered at chosen tables. */
+/** A supplement: what a venue adds to what is ordered at chosen tables. */
 export class Extra extends ExtraData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('EXTRA', objid, data, options);

@@ -32,13 +32,13 @@ export class OfferData extends TimedObject {
     }
 }
 
-/** An ordered item, as far as an offer has to know it. */
+/** An ordered unit, as far as an offer has to know it. */
 export interface OfferItem {
     readonly product: Product | null;
     readonly fixed: boolean;
     readonly FixedPrice: number;
     readonly TotalPrice: number;
-    /** What the item's options cost on top of the offer. */
+    /** What the unit's options cost on top of the offer. */
     _OfferPrice(offer: Offer): number;
 }
 
@@ -47,7 +47,7 @@ export interface OfferMatch<T extends OfferItem = OfferItem> {
     savings: number;
 }
 
-/** A bundle of products with a price of its own: one item out of each of its groups. */
+/** A bundle of products with a price of its own: one unit out of each of its groups. */
 export class Offer extends OfferData {
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('OFFER', objid, data, options);
@@ -88,7 +88,7 @@ export class Offer extends OfferData {
     }
 
     /**
-     * Whether the items fill the offer and the customer pays no more for it. The caller's list is put in order of price,
+     * Whether the units fill the offer and the customer pays no more for it. The caller's list is put in order of price,
      * dearest first, and `applyinfo` tells what was found.
      */
     Check<T extends OfferItem>(items: T[], applyinfo: OfferMatch<T> = { applied: [], savings: 0 }): boolean {

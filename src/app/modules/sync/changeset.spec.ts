@@ -6,7 +6,7 @@ import { StoredChanges } from './stored-changes';
 
 type Needs = Record<string, { _uuid?: string; objid?: string; requires?: ChangeRecord['requires'] }>;
 
-/** A record of the ticket with the given client identifier, and of what it needs. */
+/** A record of the ticket with the given identifier, and of what it needs. */
 function change(_uuid: string, needs: Needs = {}, fields: object = {}): ChangeRecord {
     const requires = Object.fromEntries(
         Object.entries(needs).map(([field, { requires = {}, ...id }]) => [

@@ -27,7 +27,7 @@ export class Changeset {
     private _waitchanges: ChangeRecord[] = [];
     /** What the server has taken, until the device has stored the rows that came of it. */
     private _taken: TakenChange[] = [];
-    /** From client identifiers to server ids. */
+    /** From objects' own identifiers to server ids. */
     private readonly _uuids_done = new Map<string, string>();
     private readonly _reserved = new Map<string, Promise<void>>();
     private _sending = false;

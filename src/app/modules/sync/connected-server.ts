@@ -14,10 +14,10 @@ const LIMIT_MS = 10_000;
 /** A connection that stays behind ends by itself. */
 const DELETE_LIMIT_MS = 2_000;
 
-/** From a table's name to the id of the row that this client follows. */
+/** From a table's name to the id of the row that this device follows. */
 export type Triggers = Record<string, string>;
 
-/** The connection that the server keeps for this client: what it follows, and the way to end a held request. */
+/** The connection that the server keeps for this device: what it follows, and the way to end a held request. */
 export class ConnectedServer {
     readonly OnExpired = new Subject<void>();
     private readonly _subscription: Subscription;
@@ -62,7 +62,7 @@ export class ConnectedServer {
     }
 
     /**
-     * Answers whether the server follows what this client follows now. One request at a time: an update that overtakes
+     * Answers whether the server follows what this device follows now. One request at a time: an update that overtakes
      * the creation would be refused, as if the session had expired.
      */
     async UpdateConnection(timestamp: string | number): Promise<boolean> {

@@ -42,7 +42,7 @@ export interface LoopSurroundings {
     ): Promise<SynchronizeAnswer>;
     /** The answer to the first request for what is followed now, where it came with the session. */
     TakeFirst(): SynchronizeAnswer | null;
-    /** The server has lost this client's connection. */
+    /** The server has lost this device's connection. */
     DropConnection(): void;
     /** The page loads anew, as at a start. */
     Release(): void;

@@ -88,7 +88,7 @@ export class GuestScreen extends languageSupport {
         ready: { onClose: () => this.ShowReady.set(false) },
     };
 
-    /** The requests at the bar that the guest has been shown. */
+    /** The calls at the bar that the guest has been shown. */
     private readonly _seen = new Set<AskWaiter>();
     private _requests: readonly AskWaiter[] = [];
     private _isLoaded = false;

@@ -14,7 +14,7 @@ export interface Dependency {
 const NO_OPTIONS: ModelOptions = {};
 
 /**
- * The root of the object model: the identity by which server and client know an object, and the way of its local
+ * The root of the object model: the identity by which server and device know an object, and the way of its local
  * changes into change records.
  */
 export abstract class BaseObject {
@@ -24,7 +24,7 @@ export abstract class BaseObject {
     protected _inCommit = false;
     protected _toInsert: boolean;
     protected _toUpdate = false;
-    /** The object's insert has been handed on: what it owns may follow, and itself too, under its client identifier. */
+    /** The object's insert has been handed on: what it owns may follow, and itself too, under its own identifier. */
     protected _isSent = false;
     protected _isLoaded = false;
     protected _isCatalog = false;
@@ -52,7 +52,7 @@ export abstract class BaseObject {
     abstract OnUpdate(row: Row): boolean;
     abstract DoRefresh(table: TableName, now?: boolean): void;
 
-    /** The client identifier, made when it is first read. */
+    /** The identifier that the object has before the server gives it one, made when it is first read. */
     get _uuid(): string {
         return (this._identifier ??= uuidv4());
     }
@@ -61,7 +61,7 @@ export abstract class BaseObject {
         this._identifier = value;
     }
 
-    /** Whether a client identifier exists already; asking for it would make one. */
+    /** Whether that identifier exists already; asking for it would make one. */
     get HasUuid(): boolean {
         return this._identifier !== null;
     }

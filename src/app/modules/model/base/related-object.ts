@@ -138,7 +138,7 @@ export abstract class RelatedObject extends BaseObject {
         }
     }
 
-    /** The server reports as an insert of this client the object that this instance stands for. */
+    /** The server reports as an insert of this device the object that this instance stands for. */
     OnReplace(uuid: string | null | undefined): void {
         this.data.storage.Replace(this._self, uuid);
     }

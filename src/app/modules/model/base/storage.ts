@@ -10,7 +10,7 @@ export function isServerId(objid: unknown): objid is string {
 
 /**
  * The registry: at most one object for each table and key. Objects that the server has confirmed stand in `resolved`
- * under their id, all others in `awaiting` under their client identifier. Copies made for editing are never stored.
+ * under their id, all others in `awaiting` under their own identifier. Copies made for editing are never stored.
  */
 export class Storage {
     private readonly _resolved = new Map<TableName, Shelf>();
@@ -46,7 +46,7 @@ export class Storage {
         this.AddObject(object);
     }
 
-    /** An object that this client made has received its server id, which its record holds. */
+    /** An object that this device made has received its server id, which its record holds. */
     Resolve(object: DataObject, objid: string | null): void {
         if (object.objid) return;
         this._awaiting.get(object.table)?.delete(object._uuid);
@@ -57,7 +57,7 @@ export class Storage {
         if (displaced && displaced !== object) displaced.GiveWay(object);
     }
 
-    /** An object with a server id turns out to be the one that this client made under `uuid`. */
+    /** An object with a server id turns out to be the one that this device made under `uuid`. */
     Replace(object: DataObject, uuid: string | null | undefined): void {
         const made = uuid ? this._awaiting.get(object.table)?.get(uuid) : undefined;
         const known = object.objid ? this._resolved.get(object.table)?.get(object.objid) : undefined;

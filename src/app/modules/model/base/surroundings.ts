@@ -66,8 +66,8 @@ export interface LastInvoice {
 }
 
 /**
- * All that the object model asks of the world around it. On the client `dataService` fulfils it, on the server and in
- * tests something smaller does.
+ * All that the object model asks of the world around it. In the application `dataService` fulfils it, on the server and
+ * in tests something smaller does.
  */
 export interface ModelSurroundings {
     /** The main registry: the one live object of every record. */

@@ -3,13 +3,13 @@ import { sumCents, toCents } from '../values/price-parts';
 import type { Product } from '../product';
 import { takesIn } from '../catalogue/product-links';
 
-/** An item with the price that offers compare, worked out once. */
+/** A unit with the price that offers compare, worked out once. */
 export interface PricedItem<T extends OfferItem = OfferItem> {
     readonly item: T;
     readonly price: number;
 }
 
-/** The items with their prices, dearest first; items of one price keep their order. */
+/** The units with their prices, dearest first; units of one price keep their order. */
 export function priced<T extends OfferItem>(items: readonly T[]): PricedItem<T>[] {
     return items
         .map(item => ({ item, price: item.fixed ? item.FixedPrice : item.TotalPrice }))
@@ -26,7 +26,7 @@ export class OfferMatcher {
     }
 
     /**
-     * The items that fill the offer: each in turn, the dearest first, takes the first open group that wants it. Null when
+     * The units that fill the offer: each in turn, the dearest first, takes the first open group that wants it. Null when
      * a group stays empty.
      */
     Match<T extends OfferItem>(items: readonly PricedItem<T>[]): OfferMatch<T> | null {

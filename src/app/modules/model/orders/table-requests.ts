@@ -5,7 +5,7 @@ import type { QrCode } from '../qr-code';
 import type { Ticket } from '../ticket';
 import { pay, refund } from './ticket-actions';
 
-/** One request as a person saw it: what changes later has not been answered. */
+/** One call from a table as a person saw it: what changes later has not been answered. */
 export interface ShownRequest {
     readonly request: AskWaiter;
     readonly reason: AskReason | null;
@@ -37,7 +37,7 @@ export interface Settled {
     Undo(): void;
 }
 
-/** The open requests of a table, the newest first. Who asks twice for the same bill pays it once, in the way asked last. */
+/** The open calls from a table, the newest first. Who asks twice for one bill pays it once, in the way asked last. */
 export function requestsOf(table: QrCode): readonly ShownRequest[] {
     const open = table.requests.filter(request => request.IsValid && request.IsRecent);
     const billed = new Set<Ticket>();
@@ -79,7 +79,7 @@ export function briefOf(shown: readonly ShownRequest[]): Brief {
     };
 }
 
-/** All that the answer to a request may change. */
+/** All that the answer to a call may change. */
 function partsOf({ request }: ShownRequest): readonly DataObject[] {
     const { ticket } = request;
     return ticket ? [request, ticket, ...(ticket.Children as readonly DataObject[])] : [request];

@@ -18,7 +18,7 @@ export class RowServer {
     /** From a path to what is answered there next. */
     readonly answers = new Map<string, (call: Call) => object | Promise<object> | undefined>();
     readonly rows = new Map<string, UpdateRow>();
-    /** How often each client identifier was inserted. */
+    /** How often each object's own identifier was inserted. */
     readonly inserts = new Map<string, number>();
     private readonly _stamps = new Map<string, number>();
     private readonly _keys = new Map<string, string>();
@@ -33,7 +33,7 @@ export class RowServer {
         return this.calls.filter(call => call.path === path);
     }
 
-    /** Changes a row as another client would. */
+    /** Changes a row as another device would. */
     Put(table: string, objid: string, fields: object): UpdateRow {
         const key = `${table}@${objid}`;
         const stamp = ++this._clock;

@@ -3,7 +3,7 @@ import { languageSupport } from '../../../../modules/common/language-support';
 import type { Business } from '../../../../modules/model/business';
 import { IonIcon } from '../../../common/staff-icons';
 
-/** A customer to whom the venue writes invoices. A tap belongs to the host. */
+/** A client to whom the venue writes invoices. A tap belongs to the host. */
 @Component({
     selector: 'ui-business-thumbnail',
     imports: [IonIcon],
