@@ -3,31 +3,20 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { events, insert, ticketFlags, update, type Follower } from '../server/testing/venue';
 import { Guest } from './screens/guest';
-import { openDemo, type Demo } from './support/demo';
-import { followBar, freeTables, linkOf, phoneAt } from './support/tables';
+import type { Demo } from './support/demo';
+import { linkOf, openBar, phoneAt } from './support/tables';
 
 let demo: Demo;
 let owner: Follower;
 let tables: number[];
+let ordersOf: Awaited<ReturnType<typeof openBar>>['ordersOf'];
 beforeAll(async () => {
-    demo = await openDemo();
-    owner = await followBar(demo.url);
-    tables = freeTables(owner);
+    ({ demo, owner, tables, ordersOf } = await openBar());
 });
 afterAll(() => demo?.close());
 
 const sitDown = async (table: number): Promise<Guest> =>
     new Guest(await phoneAt(demo.browser, owner, demo.url + linkOf(owner, table))).shown();
-
-/** What was ordered at a table since the journeys began. */
-async function ordersOf(table: number) {
-    await owner.catchUp();
-    const { objid } = owner
-        .all('QRCODE')
-        .find(row => row.place === owner.target.place && row.number === String(table))!;
-    return owner.all('TICKET').filter(({ qrcode, created }) => qrcode === objid && created >= start);
-}
-const start = new Date().toISOString().slice(0, 19).replace('T', ' ');
 
 it('a phone that is too old for the menu says who has one', async () => {
     const page = await phoneAt(demo.browser, owner, 'about:blank');

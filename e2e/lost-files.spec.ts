@@ -3,22 +3,21 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { Guest } from './screens/guest';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
-import { openDemo, type Demo } from './support/demo';
+import type { Demo } from './support/demo';
 import { PHONE } from './support/devices';
 import { enter } from './support/enter';
 import { isInstalled } from './support/installed';
 import { printedPages } from './support/paper';
 import { poorLine, type Fault } from './support/poor-line';
-import { followBar, freeTables, linkOf, phoneAt } from './support/tables';
+import { freeTables, linkOf, openBar, phoneAt } from './support/tables';
 import type { Follower } from '../server/testing/venue';
 
 let demo: Demo;
 let owner: Follower;
 let tables: number[];
+let ordersOf: Awaited<ReturnType<typeof openBar>>['ordersOf'];
 beforeAll(async () => {
-    demo = await openDemo();
-    owner = await followBar(demo.url);
-    tables = freeTables(owner);
+    ({ demo, owner, tables, ordersOf } = await openBar());
 });
 afterAll(() => demo?.close());
 
@@ -30,15 +29,8 @@ const FAULTS: [Fault, (path: string) => boolean, number][] = [
     ['silence', path => /main-|styles-|base/.test(path) && isFile(path), 3],
 ];
 
-async function ordersOf(table: number) {
-    await owner.catchUp();
-    const { place } = owner.target;
-    const { objid } = owner.all('QRCODE').find(row => row.place === place && row.number === String(table))!;
-    return owner.all('TICKET').filter(({ qrcode, created }) => qrcode === objid && created >= start);
-}
 /** The page begins to load ahead when its form has stood for a moment. */
 const REST_MS = 1_500;
-const start = new Date().toISOString().slice(0, 19).replace('T', ' ');
 
 /** Nobody taps on a page that shows dots in place of words. */
 const hasTexts = (page: Page) => expect.poll(() => page.locator('body').innerText()).not.toMatch(/\.\.\.|@\w/);

@@ -3,11 +3,11 @@ import type { Follower } from '../server/testing/venue';
 import { Guest } from './screens/guest';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
-import { openDemo, type Demo } from './support/demo';
+import type { Demo } from './support/demo';
 import { PHONE } from './support/devices';
 import { enter } from './support/enter';
 import { poorLine } from './support/poor-line';
-import { followBar, freeTables, linkOf, phoneAt } from './support/tables';
+import { linkOf, openBar, phoneAt } from './support/tables';
 
 /** Two seconds, and what a busy machine takes. */
 const SOON_MS = 5_000;
@@ -16,9 +16,7 @@ let demo: Demo;
 let owner: Follower;
 let tables: number[];
 beforeAll(async () => {
-    demo = await openDemo();
-    owner = await followBar(demo.url);
-    tables = freeTables(owner);
+    ({ demo, owner, tables } = await openBar());
 });
 afterAll(() => demo?.close());
 

@@ -1,12 +1,26 @@
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
 import { Device } from '../../server/testing/serve';
 import { Follower, insert } from '../../server/testing/venue';
-import { DEMO_PASSWORD, OWNER } from './demo';
+import { DEMO_PASSWORD, OWNER, openDemo } from './demo';
 import { PHONE } from './devices';
 
 /** The demo bar as its owner follows it on a device of the staff. */
 export function followBar(url: string, name?: string): Promise<Follower> {
     return followVenue(url, 'Bar La Esquina', OWNER, DEMO_PASSWORD, name);
+}
+
+/** The demo bar with its free tables, and what was ordered at one of them since. */
+export async function openBar() {
+    const demo = await openDemo();
+    const start = new Date().toISOString().slice(0, 19).replace('T', ' ');
+    const owner = await followBar(demo.url);
+    const ordersOf = async (table: number) => {
+        await owner.catchUp();
+        const { place } = owner.target;
+        const { objid } = owner.all('QRCODE').find(row => row.place === place && row.number === String(table))!;
+        return owner.all('TICKET').filter(({ qrcode, created }) => qrcode === objid && created >= start);
+    };
+    return { demo, owner, tables: freeTables(owner), ordersOf };
 }
 
 /** A venue as its owner follows it on another device. */

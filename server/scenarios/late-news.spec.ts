@@ -188,6 +188,13 @@ async function paidOrder(): ReturnType<typeof openOrder> {
     return order;
 }
 
+it('a unit keeps the price that it was paid with, whatever is sent of it by who has heard of the payment', async () => {
+    const { units } = await paidOrder();
+    const ready = { status: 'AC', flags: events('AC', 'RD', 'PD'), charge: '9.00' };
+    await bar.owner.sync(update('TICKETPRODUCT', units[0], ready));
+    expect(await stored('TICKETPRODUCT', units[0])).toMatchObject({ ...ready, charge: '2.50' });
+});
+
 it('the money for a unit is owed when it was paid, and returned, by who had not heard that it was off the order', async () => {
     const { id, units } = await openOrder();
     await bar.waiter.sync(update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'DE') }));
