@@ -20,6 +20,14 @@ export type TicketStatus =
     | 'CC' // cancelled; money may have to go back
     | 'DE'; // deleted
 
+/** Ordered, and as far as its status tells neither paid nor called off. */
+export const isOpen = (status: AnyStatus | null): boolean => status === 'AC' || status === 'RD' || status === 'PP';
+
+/** Nothing on the order is sold, though money may have to go back. */
+export const isCalledOff = (status: AnyStatus | null | undefined): boolean => status === 'CC' || status === 'DE';
+
+export const isClosed = (status: AnyStatus | null): boolean => status === 'PD' || isCalledOff(status);
+
 /** What stands on an order: a unit, an offer or a supplement. What else happened to a unit is in its events. */
 export type ItemStatus =
     | 'AC' // ordered

@@ -1,3 +1,4 @@
+import { isCalledOff } from '@wire/statuses';
 import { statusAction } from '../../src/app/modules/model/orders/status-action';
 import type { Entry } from '../store/activity';
 import type { Row } from '../store/store';
@@ -7,7 +8,7 @@ type State = Pick<Entry, 'status' | 'price' | 'payment'>;
 /** What a change of a ticket was, in the words of the activity report; null when nothing of note changed. */
 export function actionOf(before: State | null, ticket: Row): string | null {
     const { status, payment } = ticket as State;
-    if (!before) return status === 'DE' || status === 'CC' ? 'CANCELLED' : status === 'PD' ? 'COMPLETED' : 'CREATED';
+    if (!before) return isCalledOff(status) ? 'CANCELLED' : status === 'PD' ? 'COMPLETED' : 'CREATED';
     const isDearer = Number(before.price ?? 0) !== Number(ticket.price ?? 0);
     if (before.payment === payment && before.status === status && !isDearer) return null;
     // What is on the house costs nothing either, and is sold all the same.

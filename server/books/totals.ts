@@ -1,4 +1,5 @@
 import { methodOf, type PaymentCode } from '@wire/payments';
+import { isCalledOff } from '@wire/statuses';
 import { sumCents } from '../../src/app/modules/model/values/price-parts';
 import type { ClosedUnit, ClosedTicket } from '../store/periods';
 import type { Row } from '../store/store';
@@ -7,7 +8,7 @@ const sum = <T>(items: readonly T[], amountOf: (item: T) => number): string => s
 
 /** What a ticket adds to the takings of a closing. */
 export function takenFor({ status, payment, price }: Row): number {
-    const isTaken = status !== 'CC' && status !== 'DE' && payment && methodOf(payment as string) !== 'PAYACCOUNT';
+    const isTaken = !isCalledOff(status) && payment && methodOf(payment as string) !== 'PAYACCOUNT';
     return isTaken ? Number(price) : 0;
 }
 

@@ -1,4 +1,5 @@
 import { TicketFlags } from '@wire/flags';
+import { isOpen } from '@wire/statuses';
 import { canBeHad, canOrder } from '../../src/app/modules/model/orders/guest-order';
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import type { TicketProduct } from '../../src/app/modules/model/ticket-product';
@@ -8,8 +9,6 @@ import { forgetNewUnit, forgetNewUnits, newUnits, setAccepted } from '../store/n
 import type { Row, Store } from '../store/store';
 import type { Applied, Work } from '../sync/apply';
 import { isTaken } from '../merging/payments';
-
-const ORDERED = ['AC', 'RD', 'PP'];
 
 /** Guests can only have what the venue serves them now; staff and customers at home order when they like. */
 function isToBeHad(ticket: Ticket, item: TicketProduct): boolean {
@@ -31,7 +30,7 @@ export function takeNewUnits(ticket: Ticket, seen: readonly number[], store: Sto
     if (ticket.status === 'PR') return setAccepted(store, id, false);
     // Whoever took the money has sold what is on it.
     if (ticket.status === 'PD') return setAccepted(store, id, true);
-    if (!ORDERED.includes(ticket.status!)) return;
+    if (!isOpen(ticket.status)) return;
     const open = new Set(newUnits(store, id).flatMap(({ unit, accepted }) => (accepted ? [] : [unit])));
     const ordered = ticket.products.filter(({ status }) => status === 'AC');
     // What was served was there to be had.

@@ -1,3 +1,4 @@
+import { isClosed } from '@wire/statuses';
 import { setImmediate as pause } from 'node:timers/promises';
 import { Ticket } from '../../src/app/modules/model/ticket';
 import { TicketCommit } from '../../src/app/modules/model/orders/ticket-commit';
@@ -35,7 +36,7 @@ export async function checkOrder(id: string, { isFilled, seen }: GuestOrder, ser
     const row = store.get('TICKET', id);
     if (!row?.place || row.status === 'PA') return;
     const { ticket, data, session } = openTicket(row, services);
-    ticket.isopen = isFilled && !['PD', 'CC', 'DE'].includes(row.status as string);
+    ticket.isopen = isFilled && !isClosed(row.status);
     if (!row.taxrate) {
         ticket.taxrate = data.place.TaxRate;
         // Also when it is the rate that a ticket without one reads as.

@@ -1,4 +1,5 @@
 import { ProductFlags } from '@wire/flags';
+import { isCalledOff } from '@wire/statuses';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { randomInt } from 'node:crypto';
 import type { Services } from '../http/answer';
@@ -9,12 +10,10 @@ import type { Checkout } from '../store/checkouts';
 import { noteNewUnit } from '../store/new-units';
 import type { Row, Store } from '../store/store';
 
-const NOT_OPEN = ['PA', 'CC', 'DE'];
-
 export const centsOf = (ticket: Row): number => Math.round(Number(ticket.price ?? 0) * 100);
 
 export function isPayable(store: Store, ticket: Row | null): ticket is Row {
-    if (!ticket || NOT_OPEN.includes(ticket.status as string) || isTaken(ticket)) return false;
+    if (!ticket || ticket.status === 'PA' || isCalledOff(ticket.status) || isTaken(ticket)) return false;
     // From a certain amount on a ticket needs an invoice, which staff write.
     return centsOf(ticket) > 0 && centsOf(ticket) < INVOICE_MAX_PRICE * 100 && !lacksPrice(store, ticket);
 }

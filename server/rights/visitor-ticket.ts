@@ -1,4 +1,5 @@
 import { TicketFlags, type FlagText } from '@wire/flags';
+import { isClosed } from '@wire/statuses';
 import { fromServerTime } from '@wire/time';
 import { optionOf } from '../option';
 import { isTaken } from '../merging/payments';
@@ -6,11 +7,9 @@ import type { Row, Store } from '../store/store';
 import type { Caller } from './caller';
 import type { Fields, Proposal } from './writing';
 
-const CLOSED = ['PD', 'CC', 'DE'];
-const COMPOSING = ['PA', 'PR'];
 const HOUR = 3600_000;
 
-export const isOver = (ticket: Row): boolean => CLOSED.includes(ticket.status as string) || isTaken(ticket);
+export const isOver = (ticket: Row): boolean => isClosed(ticket.status) || isTaken(ticket);
 
 export function isOwn(caller: Caller, ticket: Row, store: Store): boolean {
     if (ticket.session === caller.session) return true;
@@ -46,8 +45,8 @@ export function ticketMay(caller: Caller, { before, values, venue }: Proposal, s
 
 /** Guests compose, order and ask for the bill. What has begun in the kitchen or is paid, only staff may tell. */
 function nextStatus(before: Row | null, wanted: string | null, own: boolean, isPrepay: boolean): string | null {
-    const now = (before?.status as string | null) ?? 'PA';
-    if (COMPOSING.includes(now)) {
+    const now = before?.status ?? 'PA';
+    if (now === 'PA' || now === 'PR') {
         if (!own) return now;
         if (wanted === 'AC') return isPrepay ? 'PR' : 'AC';
         return ['PP', 'CC', 'DE'].includes(wanted!) ? wanted : 'PR';

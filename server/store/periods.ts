@@ -1,3 +1,4 @@
+import { isCalledOff, type AnyStatus } from '@wire/statuses';
 import type { Row, Store } from './store';
 import { signedSince } from './unsigned';
 
@@ -72,7 +73,7 @@ export class Periods {
     ticketsOf(audit: Row): ClosedTicket[] {
         const sql = `SELECT objid, status, json ->> '$.payment', json ->> '$.price', ${SII}, ${BAI}
             FROM TICKET WHERE ${CLOSED} ORDER BY objid`;
-        type Found = [number, string, string | null, string | null, number, number | null];
+        type Found = [number, AnyStatus, string | null, string | null, number, number | null];
         const signed = signedSince(this._store, audit.place as string);
         const found = this._store
             .sql(sql)
@@ -80,7 +81,7 @@ export class Periods {
             .all({ ...this._span(audit), signed }) as Found[];
         return found.map(([id, status, payment, price, sii, bai]) => ({
             id: String(id),
-            isCancelled: status === 'CC' || status === 'DE',
+            isCancelled: isCalledOff(status),
             payment,
             price: Number(price),
             sii: sii === 1,

@@ -1,5 +1,6 @@
 import type { InvoiceLetter } from '@wire/invoice-numbers';
 import { joinRefunds } from '@wire/refunds';
+import { isClosed } from '@wire/statuses';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/values/local-time';
@@ -63,7 +64,7 @@ function warnOfTwice({ series, invceno }: Fields, place: string, { numbers, stor
 /** Whether somebody sees the ticket who did not before, and so needs everything that belongs to it. */
 function appears(before: Row, values: Fields): boolean {
     if (values.qrcode !== undefined && values.qrcode !== before.qrcode) return true;
-    return ['PD', 'CC', 'DE'].includes(before.status as string) && before.updated < toServerTime(Date.now() - 6 * DAY);
+    return isClosed(before.status) && before.updated < toServerTime(Date.now() - 6 * DAY);
 }
 
 /** Tax records are never changed once they are written. */

@@ -209,7 +209,7 @@ export class SessionControl {
 
     /** Tells those who follow the user's venues that the user is there. */
     private async _announce(user: User): Promise<void> {
-        const records = user.waiters.filter(({ status }) => status === 'PA' || status === 'AC');
+        const records = user.waiters.filter(({ IsValid }) => IsValid);
         await this._data.InTransaction(transaction => records.forEach(record => transaction.ForceCommit(record)), true);
     }
 }

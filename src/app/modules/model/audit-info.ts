@@ -1,3 +1,4 @@
+import { isCalledOff } from '@wire/statuses';
 import type { Audit } from './audit';
 import { DataObject } from './base/data-object';
 import { describe } from './base/describe';
@@ -103,7 +104,7 @@ function addItems(totals: Totals, ticket: Ticket, cancelled: boolean): void {
 }
 
 function addTicket(totals: Totals, ticket: Ticket): void {
-    const cancelled = ticket.status === 'CC' || ticket.status === 'DE';
+    const cancelled = isCalledOff(ticket.status);
     if (cancelled) totals.tickets_cancelled_amount++;
     else {
         totals.tickets_completed_amount++;
@@ -171,7 +172,7 @@ export class AuditInfo extends AuditInfoData {
             .map(other => secondOf(other.created));
         const start = Math.max(0, ...earlier.filter(time => time <= end));
         return (audit?.place?.tickets ?? []).filter(ticket => {
-            if (!ticket.paidon && ticket.status !== 'CC' && ticket.status !== 'DE') return false;
+            if (!ticket.paidon && !isCalledOff(ticket.status)) return false;
             const date = secondOf(ticket.paidon ?? ticket.updated);
             return start <= date && date < end;
         });

@@ -140,7 +140,7 @@ export class Place extends PlaceSettings {
 
     /** A proposal; the server gives a new table its number. */
     get nextTableNo(): number {
-        return 1 + this.tables.filter(({ status }) => status === 'AC' || status === 'PA').length;
+        return 1 + this.tables.filter(({ IsValid }) => IsValid).length;
     }
 
     /** A venue that was never saved belongs to whoever is making it. */

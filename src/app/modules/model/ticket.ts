@@ -1,7 +1,7 @@
 import { methodOf, paymentOf, type PaymentCode } from '@wire/payments';
 import type { ChangeRecord } from '@wire/records';
 import { readRefunds, writeRefunds } from '@wire/refunds';
-import type { TicketStatus } from '@wire/statuses';
+import { isCalledOff, isOpen, type TicketStatus } from '@wire/statuses';
 import type { TableName } from '@wire/tables';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { RECENT_MS } from '@wire/time';
@@ -32,8 +32,6 @@ export type { CartChange } from './orders/ticket-edits';
 export type { PaymentCode } from '@wire/payments';
 
 const PAYMENT_REQUESTS: readonly (string | null)[] = ['PAYCASH', 'PAYCARD', 'REFUND'];
-
-const ORDERED: readonly (TicketStatus | null)[] = ['AC', 'RD', 'PP'];
 
 /** Something that printers have to hear of; `isauto` when it comes of a payment that was taken here. */
 export interface TicketEvent {
@@ -384,7 +382,7 @@ export class Ticket extends TicketRecords {
 
     /** Cancelled, with nothing left to give back. */
     get IsCancelled(): boolean {
-        return (this.status === 'CC' || this.status === 'DE') && this.ToRefund === null;
+        return isCalledOff(this.status) && this.ToRefund === null;
     }
 
     get ToCancel(): boolean {
@@ -535,7 +533,7 @@ export class Ticket extends TicketRecords {
      * always added up.
      */
     override get price(): number | null {
-        const isOwed = !this.IsPaid && ORDERED.includes(this.status) && !this.IsVolatile && this.IsRecent;
+        const isOwed = !this.IsPaid && isOpen(this.status) && !this.IsVolatile && this.IsRecent;
         return isOwed && this.IsComplete ? this._update.Price : (this.Record.price as number | null);
     }
 

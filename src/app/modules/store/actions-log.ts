@@ -1,4 +1,4 @@
-import type { TicketStatus } from '@wire/statuses';
+import { isCalledOff, type TicketStatus } from '@wire/statuses';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { sharedTime } from '../model/values/shared-clock';
 import { statusAction } from '../model/orders/status-action';
@@ -69,7 +69,7 @@ type TicketState = Pick<ActionEntry, 'status' | 'price' | 'payment'>;
 /** What happened to a ticket since its previous entry. No payment method may be null or the empty text. */
 export function ticketAction(previous: TicketState | undefined, ticket: TicketState): string {
     const { status, price, payment } = ticket;
-    if (!previous) return status === 'DE' || status === 'CC' ? 'CANCELLED' : status === 'PD' ? 'COMPLETED' : 'CREATED';
+    if (!previous) return isCalledOff(status) ? 'CANCELLED' : status === 'PD' ? 'COMPLETED' : 'CREATED';
     const moved = status !== previous.status && statusAction(previous.status, ticket);
     if (moved) return moved;
     if (price !== previous.price) return payment ? 'RETURN' : 'MODIFIED';

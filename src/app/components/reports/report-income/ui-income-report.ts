@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import type { TicketStatus } from '@wire/statuses';
+import { isCalledOff, type TicketStatus } from '@wire/statuses';
 import type { Ticket } from '../../../modules/model/ticket';
 import { UiChart } from '../../common/ui-chart/ui-chart';
 import { timeText } from '../../common/date-texts';
@@ -44,14 +44,14 @@ export class UiIncomeReport extends ReportScreen<IncomeGraph> {
 
     /** What a ticket has come to: its flags may say more than its stored status. */
     GetTicketStatus(ticket: Ticket): TicketStatus | null {
-        if (this._isCancelled(ticket)) return 'CC';
+        if (isCalledOff(ticket.status)) return 'CC';
         if (ticket.IsPaid) return 'PD';
         if (ticket.IsToPay) return 'PP';
         return ticket.IsReady ? 'RD' : ticket.status;
     }
 
     GetTicketPayment(ticket: Ticket): string | null {
-        return ticket.IsPaid && !this._isCancelled(ticket) ? ticket.payment : 'PENDING';
+        return ticket.IsPaid && !isCalledOff(ticket.status) ? ticket.payment : 'PENDING';
     }
 
     protected async _load(): Promise<IncomeGraph | null> {
@@ -62,10 +62,6 @@ export class UiIncomeReport extends ReportScreen<IncomeGraph> {
 
     protected _show(graph: IncomeGraph): void {
         this.Report.OnRefresh(graph);
-    }
-
-    private _isCancelled({ IsCancelled, status }: Ticket): boolean {
-        return IsCancelled || status === 'DE' || status === 'CC';
     }
 
     private _columns(): SheetColumn<Ticket>[] {

@@ -1,3 +1,4 @@
+import { isCalledOff } from '@wire/statuses';
 import { groupLike } from '../values/cart-rows';
 import { kilograms } from '../values/kilograms';
 import { dayAndTime } from '../values/local-time';
@@ -25,7 +26,7 @@ export const awaitsPayment = ({ place, printed, istold, IsPaid }: Ticket): boole
 export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | null {
     const { place, products, status } = ticket;
     const isKnown = ticket.printed || ticket.istold;
-    const isGone = status === 'CC' || status === 'DE';
+    const isGone = isCalledOff(status);
     // Guests sit for longer than a ticket is recent, and order all the time. What is cleared away later concerns no cook.
     if (!place || !(isGone ? ticket.IsRecent : ticket.IsValid)) return null;
     const isWaiting = awaitsPayment(ticket);

@@ -1,3 +1,4 @@
+import { isCalledOff } from '@wire/statuses';
 import { Audit } from '../audit';
 import { type AuditInfo, secondOf } from '../audit-info';
 import { CashChange } from '../cash-change';
@@ -35,7 +36,7 @@ export function openChanges(place: Place): CashChange[] {
 export function takingsOf(place: Place, tickets: readonly Ticket[] = place.tickets): Takings {
     const last = closingsOf(place).at(0)?.created ?? null;
     const paid = tickets.filter(
-        ({ paidon, status }) => paidon && status !== 'CC' && status !== 'DE' && secondOf(paidon) >= secondOf(last),
+        ({ paidon, status }) => paidon && !isCalledOff(status) && secondOf(paidon) >= secondOf(last),
     );
     const by = (method: string) =>
         sumCents(

@@ -91,7 +91,7 @@ export class TabOrder extends languageSupport {
     }
 
     protected get count(): number {
-        return this.place.tables.filter(({ status }) => status === 'AC' || status === 'PA').length;
+        return this.place.tables.filter(({ IsValid }) => IsValid).length;
     }
 
     protected get title(): string {

@@ -47,7 +47,7 @@ export class UiViewThumbTables extends languageSupport {
     }
 
     private _list({ tables }: Place): void {
-        this.tables = tables.filter(({ status }) => status === 'AC' || status === 'PA').sort(byNumber);
+        this.tables = tables.filter(({ IsValid }) => IsValid).sort(byNumber);
         this._calls = this.tables
             .filter(({ status }) => status === 'AC')
             .flatMap(({ requests }) => requests.filter(isOpen));
