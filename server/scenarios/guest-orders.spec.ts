@@ -139,6 +139,22 @@ it('orders of guests get signed documents that name each other, and no guest get
     expect([await keyOf(guests[0]), (await fetch(url)).status]).toEqual([null, 404]);
 });
 
+it('no invoice number of a company comes twice, whichever of its bars a guest sits in', async () => {
+    const second = await openVenue(server);
+    const reserve = async ({ device }: Follower, place: string): Promise<string> => {
+        const { ticket } = await device.ask('device/newticket.php', { place, serial: '00000000', invoice: 0 });
+        return ticket.invceno;
+    };
+    const guest = await sitDown(server, second.tables[0]);
+    expect(await reserve(guest, second.place)).toBe('T00000001');
+    await second.owner.sync(update('PLACE', second.place, { taxid: 'B12345678' }));
+    const numbers = [];
+    for (const _turn of [1, 2]) {
+        numbers.push(await reserve(guests[0], bar.place), await reserve(guest, second.place));
+    }
+    expect(new Set(numbers).size).toBe(4);
+});
+
 it('what was ordered while the certificate could not sign is signed before the next order', async () => {
     const { owner } = bar;
     const { objid } = owner.all('PLACELINK').find(({ link }) => link === 'pemcert')!;

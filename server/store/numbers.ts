@@ -1,8 +1,12 @@
 import { invoiceNumber, type InvoiceLetter } from '@wire/invoice-numbers';
 import type { Row, Store } from './store';
 
-/** All guests of a venue share one series. */
+/** All guests share one series, also those of another bar of the same company. */
 export const GUEST_SERIES = 'S00000000';
+
+/** The venues whose invoices the tax office gets from the same company: one of a stranger may claim its tax number. */
+const SAME_ISSUER = `SELECT :venue UNION SELECT other.objid FROM PLACE own JOIN PLACE other ON other.user = own.user
+    AND other.json ->> '$.taxid' = own.json ->> '$.taxid' WHERE own.objid = :venue`;
 
 /** The counters of a venue: order numbers, and the invoice numbers of each series. */
 export class Numbers {
@@ -28,14 +32,17 @@ export class Numbers {
 
     /** The highest numbers that a series has seen; letters without one are missing. */
     last(place: string, series: string): Partial<Record<InvoiceLetter, number>> {
-        const sql = `SELECT letter, last FROM number WHERE venue = ? AND series = ?`;
-        return Object.fromEntries(this._store.sql(sql).raw().all(Number(place), series) as [InvoiceLetter, number][]);
+        const sql = `SELECT letter, max(last) FROM number WHERE venue IN (${SAME_ISSUER}) AND series = :series GROUP BY letter`;
+        const found = this._store.sql(sql).raw().all({ venue: Number(place), series });
+        return Object.fromEntries(found as [InvoiceLetter, number][]);
     }
 
     /** Takes the next number, so that no other device gets it. */
     take(place: string, series: string, letter: InvoiceLetter): string {
-        const sql = `INSERT INTO number VALUES (?, ?, ?, 1) ON CONFLICT DO UPDATE SET last = last + 1 RETURNING last`;
-        return invoiceNumber(letter, this._store.sql(sql).pluck().get(Number(place), series, letter) as number);
+        const next = (this.last(place, series)[letter] ?? 0) + 1;
+        const sql = `INSERT INTO number VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET last = excluded.last`;
+        this._store.sql(sql).run(Number(place), series, letter, next);
+        return invoiceNumber(letter, next);
     }
 
     /** Notes the change that was signed last by whoever counts in a series: their next document names it. */
