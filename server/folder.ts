@@ -1,5 +1,15 @@
 import { randomBytes } from 'node:crypto';
-import { createReadStream, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+    accessSync,
+    constants,
+    createReadStream,
+    mkdirSync,
+    readFileSync,
+    renameSync,
+    rmSync,
+    statSync,
+    writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 
@@ -10,7 +20,11 @@ export type FolderName = (typeof FOLDERS)[number];
 /** The data folder: everything that the server keeps stands below it. Names of files are always the server's own. */
 export class DataFolder {
     constructor(readonly root: string) {
-        for (const name of FOLDERS) mkdirSync(join(root, name), { recursive: true, mode: 0o700 });
+        for (const name of FOLDERS) {
+            mkdirSync(join(root, name), { recursive: true, mode: 0o700 });
+            // Whoever restores a backup as another user would notice it at the first invoice otherwise.
+            accessSync(join(root, name), constants.W_OK);
+        }
     }
 
     path(folder: FolderName, ...names: string[]): string {

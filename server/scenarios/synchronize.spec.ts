@@ -81,10 +81,12 @@ describe('an upload', () => {
         expect(owner.idOf(good)).toMatch(/^\d+$/);
     });
 
-    it('is kept by its device while the disk is full: a signed invoice can be made only once', async () => {
-        const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
+    it.each([
+        ['is full', { code: 'ENOSPC', syscall: 'write' }],
+        ['belongs to somebody else', { code: 'EACCES', syscall: 'mkdir' }],
+    ])('is kept by its device while the disk %s: a signed invoice can be made only once', async (_name, fault) => {
         vi.spyOn(DataFolder.prototype, 'write').mockImplementationOnce(() => {
-            throw full;
+            throw Object.assign(new Error(fault.code), fault);
         });
         const ticket = insert('TICKET', { place, status: 'AC' });
         const change = insert('TICKETCHANGE', { reason: 'F' }, { ticket: ticket.relation });

@@ -33,7 +33,10 @@ export class Numbers {
     /** The highest numbers that a series has seen; letters without one are missing. */
     last(place: string, series: string): Partial<Record<InvoiceLetter, number>> {
         const sql = `SELECT letter, max(last) FROM number WHERE venue IN (${SAME_ISSUER}) AND series = :series GROUP BY letter`;
-        const found = this._store.sql(sql).raw().all({ venue: Number(place), series });
+        const found = this._store
+            .sql(sql)
+            .raw()
+            .all({ venue: Number(place), series });
         return Object.fromEntries(found as [InvoiceLetter, number][]);
     }
 

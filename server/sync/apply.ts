@@ -158,9 +158,9 @@ function attempt(change: Change, before: Row | null, work: Work): Outcome {
     try {
         return work.store.attempt(() => apply(change, before, work));
     } catch (error) {
-        // A full disk or a broken database ends the whole request; a bad record ends only itself.
+        // A disk that can't be written or a broken database ends the whole request; a bad record ends only itself.
         const isBroken = error instanceof SQLite.SqliteError && !error.code.startsWith('SQLITE_CONSTRAINT');
-        if (isBroken || (error as NodeJS.ErrnoException).code === 'ENOSPC') throw error;
+        if (isBroken || (error as NodeJS.ErrnoException).syscall) throw error;
         const barred = error instanceof NoRight ? error.venue : null;
         const refusal = refusalOf(change, before, work.caller, work.store, barred);
         if (error instanceof BadValue) console.warn(`[SYNC] refused ${refusal}: ${error.message}`);
