@@ -170,10 +170,11 @@ it('a customer of home delivery registers, stays logged in, and leaves', async (
     const field = (name: string) => page.locator(`[formcontrolname=${name}] input`);
     await page.getByText('Ahora mismo eres un invitado').click();
     await page.getByText('Regístrese ahora').click();
-    // The others stand in the form for the login as well, which may still be there.
-    await field('confirm').fill('long-enough');
+    for (const id of ['register-password1-text', 'register-password2-text']) {
+        await page.getByTestId(id).locator('input').fill('long-enough');
+    }
+    // It stands in the form for the login as well, which was there until now.
     await field('username').fill('leire@zentabo.example');
-    await field('password').fill('long-enough');
     await page.getByRole('checkbox').check();
     await page.getByText('¡Registrarme!').click();
     await page.getByText('No tienes direcciones').waitFor();

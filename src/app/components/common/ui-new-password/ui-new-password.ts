@@ -6,7 +6,7 @@ import { UiEye } from '../ui-eye/ui-eye';
 import { UiInput } from '../ui-input/ui-input';
 
 /** A field as its form has it; `fill` is what a password manager may write into it. */
-const field = (name: 'password' | 'confirm', id: string | null, title: string, hint: string, fill: string) => {
+const field = (name: 'password' | 'confirm', id: string, title: string, hint: string, fill: string) => {
     return { name, id, title, hint, fill };
 };
 
@@ -17,8 +17,8 @@ const FORMS = {
         field('confirm', 'register-password2-text', '@register_confirm', '@register_confirm_placeholder', 'new-password'),
     ],
     customer: [
-        field('password', null, '@register_password', '@register_passsword_placeholder', 'do-not-autofill'),
-        field('confirm', null, '@register_confirm', '@register_confirm_placeholder', 'do-not-autofill'),
+        field('password', 'register-password1-text', '@register_password', '@register_passsword_placeholder', 'do-not-autofill'),
+        field('confirm', 'register-password2-text', '@register_confirm', '@register_confirm_placeholder', 'do-not-autofill'),
     ],
     change: [
         field('password', 'user-edit-updated-password1', '@user_password_enter_password', '@user_password_enter_password_ph', 'new-password'),
