@@ -4,6 +4,7 @@ import { slipBlocks } from '../model/paper/order-slip';
 import type { PlacePrint } from '../model/place-print';
 import { Product } from '../model/product';
 import { ProductCategory } from '../model/product-category';
+import { inOrder } from '../model/catalogue/in-order';
 import { draftOf } from '../model/catalogue/product-draft';
 import { ProductOption } from '../model/product-option';
 import { ProductSelect } from '../model/product-select';
@@ -127,6 +128,30 @@ it('keeps what has run out meanwhile, and where it was moved', async () => {
     burger.sort = 7;
     await saver.SaveProduct(place, burger, draft);
     expect([draft.status, draft.sort, draft.categories[0].options[0].status]).toEqual(['UN', 7, 'UN']);
+});
+
+it.each([
+    ['nobody has sorted', [0, 0, 0, 0], 'ABCDN'],
+    ['somebody has sorted, with two that are new', [0, 0, 1, 2], 'NABCD'],
+])('leaves a menu that %s in its order, whichever price is changed', async (_, places, expected) => {
+    const { saver, place, sell, sent } = open();
+    const add = (name: string, sort: number) => place.AddProduct(Object.assign(sell(2), { name, sort }));
+    for (const [at, sort] of places.entries()) add('ABCD'[at], sort);
+    const menu = () => inOrder(place.products.filter(({ IsValid }) => IsValid));
+    for (const name of 'BADC') {
+        const product = menu().find(other => other.name === name)!;
+        await saver.SaveProduct(place, product, Object.assign(draftOf(product), { price: 3 }));
+    }
+    sent();
+    await saver.SaveProduct(place, menu()[0], draftOf(menu()[0]));
+    // The others have places of their own by now.
+    expect(sent()).toHaveLength(2);
+    add('N', 0);
+    expect(
+        menu()
+            .map(({ name }) => name)
+            .join(''),
+    ).toBe(expected);
 });
 
 it('writes nothing over a product that somebody else has replaced', async () => {

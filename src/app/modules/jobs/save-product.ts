@@ -2,6 +2,7 @@ import type { dataService } from '../data-service';
 import type { DataObject } from '../model/base/data-object';
 import type { Place } from '../model/place';
 import type { Product } from '../model/product';
+import { inOrder } from '../model/catalogue/in-order';
 import { adoptDraft, followLive, tidyDraft } from '../model/catalogue/product-draft';
 import { followProduct } from '../model/catalogue/product-holders';
 import { mapOptions } from '../model/catalogue/product-links';
@@ -25,6 +26,7 @@ export class ProductSaver {
     SaveProduct(place: Place, old: Product, draft: Product): Promise<Saved> {
         return this._save('product-accept', () => {
             if (old.status === 'DE') return null;
+            const moved = keepPlace(place, old);
             followLive(draft, old);
             adoptDraft(draft);
             tidyDraft(draft);
@@ -36,7 +38,7 @@ export class ProductSaver {
             const replaced = retire(old);
             draft.OnResolve();
             place.AddProduct(draft);
-            return [...holders, ...replaced, ...adoptGroups(place, draft), draft];
+            return [...moved, ...holders, ...replaced, ...adoptGroups(place, draft), draft];
         });
     }
 
@@ -77,6 +79,20 @@ export class ProductSaver {
             this._data.Clock.ClockEnable(source, true);
         }
     }
+}
+
+/**
+ * Its new record would stand behind all that share its place in the menu, as most do until somebody sorts them. Then each
+ * gets a place of its own. What is new has 0: it stays behind those that nobody has sorted, and before those that are.
+ */
+function keepPlace({ products }: Place, old: Product): readonly Product[] {
+    const isBeside = ({ IsPurchased, generic, parent }: Product) => IsPurchased && !generic && parent === old.parent;
+    const level = inOrder(products.filter(isBeside));
+    const at = level.indexOf(old);
+    if (at < 0 || level[at + 1]?.sort !== old.sort) return [];
+    const first = level.at(-1)!.sort > 0 ? 1 : -level.length;
+    for (const [index, product] of level.entries()) product.sort = first + index;
+    return level.filter(product => product !== old && product.IsChanged);
 }
 
 /** The next save has taken the place of what was refused before the server ever had it. */
