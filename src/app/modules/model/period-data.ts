@@ -38,20 +38,23 @@ export abstract class PeriodData extends DataObject {
     }
 
     get IsActive(): boolean {
-        const now = this._now;
+        return this.IsActiveAt(new Date());
+    }
+
+    IsActiveAt(time: Date): boolean {
+        const wall = this._wallClock(time);
         const [from, to] = [minutesOf(this.ini), minutesOf(this.end)];
         if (!this.IsValid || from === null || to === null) return false;
-        if (this.weekdays?.[(now.getUTCDay() + 6) % 7] !== '1') return false;
-        const minutes = now.getUTCHours() * 60 + now.getUTCMinutes();
+        if (this.weekdays?.[(wall.getUTCDay() + 6) % 7] !== '1') return false;
+        const minutes = wall.getUTCHours() * 60 + wall.getUTCMinutes();
         return from <= minutes && minutes <= to;
     }
 
     /** The wall clock of the venue, or of this device, as if it stood in UTC. */
-    private get _now(): Date {
-        const now = new Date();
+    private _wallClock(time: Date): Date {
         const { timezone } = this.data;
         // Asked for every offer whenever a ticket changes: the zone's own clock is slow.
-        if (!timezone) return new Date(now.getTime() - now.getTimezoneOffset() * 60_000);
-        return new Date(`${localTime(now, timezone).replace(' ', 'T')}Z`);
+        if (!timezone) return new Date(time.getTime() - time.getTimezoneOffset() * 60_000);
+        return new Date(`${localTime(time, timezone).replace(' ', 'T')}Z`);
     }
 }

@@ -25,7 +25,7 @@ import type { TicketData } from './ticket-data';
 import { type CartChange, TicketEdits } from './orders/ticket-edits';
 import { TicketProduct } from './ticket-product';
 import { TicketRecords } from './orders/ticket-records';
-import { TicketUpdate } from './orders/ticket-update';
+import { type Terms, TicketUpdate } from './orders/ticket-update';
 
 export { TicketData } from './ticket-data';
 export type { CartChange } from './orders/ticket-edits';
@@ -292,15 +292,20 @@ export class Ticket extends TicketRecords {
         if (!this.data.Clock.Enable) this._EmitRefresh();
     }
 
+    /** The offers and supplements that could be had when the ticket was last composed or edited. */
+    get Terms(): Terms | null {
+        return this._update.Terms;
+    }
+
     /**
      * Chooses offers and supplements anew for what is on the ticket now, as an open editor does: of those that can be had
-     * now, or of those with which `copy` was agreed.
+     * now, or of those with which it was agreed.
      */
-    Reckon(copy: Ticket | null = null): void {
+    Reckon(agreed: Terms | null = null): void {
         const { isopen, isagreed } = this;
         this._update.IsOrdered = this.isopen = true;
-        this.isagreed = copy !== null;
-        if (copy) this._update.Terms = copy._update.Terms;
+        this.isagreed = agreed !== null;
+        if (agreed) this._update.Terms = agreed;
         this.DoUpdate();
         this._update.IsOrdered = false;
         Object.assign(this, { isopen, isagreed });

@@ -50,7 +50,11 @@ export abstract class TimedObject extends DataObject {
     }
 
     get IsActive(): boolean {
-        return this.status === 'AC' && (this.allday || this.periods.some(period => period.IsActive));
+        return this.IsActiveAt(new Date());
+    }
+
+    IsActiveAt(time: Date): boolean {
+        return this.status === 'AC' && (this.allday || this.periods.some(period => period.IsActiveAt(time)));
     }
 
     get Price(): PriceParts | null {

@@ -8,6 +8,7 @@ import type { QrCode } from '../qr-code';
 import { type PaymentCode, Ticket } from '../ticket';
 import { applyCopy, othersOf } from './ticket-copy';
 import { joinNotes, sourcesOf } from './ticket-edits';
+import { termsAt } from './ticket-update';
 import { TicketInvoice } from '../ticket-invoice';
 import { TicketOffer } from '../ticket-offer';
 import type { TicketProduct } from '../ticket-product';
@@ -184,7 +185,7 @@ export function reject(ticket: Ticket): void {
     endChange(ticket);
 }
 
-/** A paid ticket is an open order again, of what is still on it. */
+/** A paid ticket is an open order again, of what is still on it. Hours that have begun since change no price. */
 export function reopen(ticket: Ticket): void {
     const once = sumCents(chargedOnce(ticket), ({ charge }) => charge);
     if (ticket.paidon) ticket.GiveBack(unitsOf(ticket), ticket.price ?? 0, once);
@@ -196,7 +197,7 @@ export function reopen(ticket: Ticket): void {
     // Others would take it for one that nobody prepares yet, while its slip still waits for its printer.
     if (ticket.istold) ticket.printed = true;
     openAgain(ticket, ['RD', 'PP', 'PD']);
-    ticket.Reckon();
+    ticket.Reckon(termsAt(ticket.place!, ticket.created ?? new Date()));
 }
 
 // Moving

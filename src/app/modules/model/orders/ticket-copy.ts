@@ -65,7 +65,7 @@ export function applyCopy(copy: Ticket): Ticket {
     else if (notes.length) ticket.comments = copy.comments;
 
     for (const other of others) if (removed.some(item => item.ticket === other)) other.Reckon();
-    ticket.Reckon(copy);
+    ticket.Reckon(copy.Terms);
     for (const { applied, units } of repriced) {
         const unit = units
             .map(item => (item.CopyOf as TicketProduct | null) ?? item)
@@ -79,6 +79,6 @@ export function applyCopy(copy: Ticket): Ticket {
         const own = ticket.extras.find(applied => applied.IsValid && applied.extra === extra);
         if (own && own.status !== status) own.status = status;
     }
-    ticket.Reckon(copy);
+    ticket.Reckon(copy.Terms);
     return ticket;
 }

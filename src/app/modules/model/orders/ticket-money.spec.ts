@@ -2,6 +2,7 @@ import { UnitEvents } from '@wire/flags';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Dice } from '../../sync/testing/dice';
 import type { CartItem } from './cart-items';
+import { OfferPeriod } from '../offer-period';
 import { OfferProductOption } from '../offer-product-option';
 import { toCents } from '../values/price-parts';
 import type { Product } from '../product';
@@ -441,6 +442,26 @@ describe('an order of an offer whose hours are over', () => {
         copy.CartAdd(...[beer, tapa].map(product => copy.ToCart(product, [])));
         expect([copy.price, applyCopy(copy).price]).toEqual([13, 13]);
     });
+});
+
+it.each([
+    ['before its hours began', 12, 19, 5.5],
+    ['within its hours', 19, 22, 5],
+])('what was ordered %s costs the same when it is opened again later', async (_, ordered, opened, price) => {
+    vi.useFakeTimers({ now: new Date(2027, 0, 4, ordered), toFake: ['Date'] });
+    const [beer, tapa] = [bar.sell(3), bar.sell(2.5)];
+    const happyHour = new OfferPeriod(null, bar.data);
+    happyHour.Data = { weekdays: '1111111', ini: '18:00', end: '20:00' };
+    const offer = bar.offer(5, [beer], [tapa]);
+    offer.Data = { allday: false };
+    offer.AddPeriod(happyHour);
+    const order = waiter.placeOrder(bar.order(beer, tapa));
+    waiter.pay(order, 'PAYCARD');
+    await bar.send(order);
+    vi.setSystemTime(new Date(2027, 0, 4, opened));
+    waiter.reopen(order);
+    expect(order.price).toBe(price);
+    vi.useRealTimers();
 });
 
 it('an offer rests once nothing is left of one of its courses, whatever is done to the others', async () => {

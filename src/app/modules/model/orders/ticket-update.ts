@@ -19,6 +19,12 @@ export interface Terms {
     readonly extras: readonly Extra[];
 }
 
+/** What could be had at a moment that has passed. */
+export function termsAt({ offers, extras }: Place, time: Date): Terms {
+    const wasActive = (source: Offer | Extra) => Number(source.created) <= time.getTime() && source.IsActiveAt(time);
+    return { offers: offers.filter(wasActive), extras: extras.filter(wasActive) };
+}
+
 /** Rows that one save has written may name seconds that follow each other. */
 const SAVE_MS = 2000;
 
