@@ -9,6 +9,7 @@ import { toastService } from './common/toast-service';
 import { dataService } from './data-service';
 import type { Place } from './model/place';
 import type { Product } from './model/product';
+import type { QrCode } from './model/qr-code';
 import { openBar } from './model/testing/test-bar';
 import { Ticket } from './model/ticket';
 import * as staff from './model/orders/ticket-actions';
@@ -152,6 +153,34 @@ it('tells of a cancelled order under its own title, and of nothing that was take
         'new',
         'cancel',
     ]);
+});
+
+it('has no served dish cooked again because its price is another now', async () => {
+    const ticket = await placed(sell('Merluza', 'KIT'));
+    ticket.status = 'RD';
+    await bar.send(ticket);
+    const copy = ticket.Copy();
+    const [old] = copy.products;
+    const invited = copy.ToCart(old.product!, [], { fixedp: 0, market: null, weight: null });
+    invited.AddEvent('RD');
+    copy.CartSet(old, invited);
+    await bar.send(staff.placeOrder(copy));
+    await quiet();
+    expect([ticket.price, told('cocina', 'Merluza')]).toEqual([0, 1]);
+});
+
+it('says at which table the guests sit now, as long as something is still to come', async () => {
+    const ticket = await placed(sell('Merluza', 'KIT'));
+    const move = async (table: QrCode | null) => {
+        staff.moveTo(ticket, table);
+        await bar.send(ticket);
+        await quiet();
+        return paper['cocina'].map(({ textContent }) => /_ticket_(table: 12|barticket)/.exec(textContent)![1]);
+    };
+    const { qrcode } = ticket;
+    expect(await move(null)).toEqual(['table: 12', 'barticket']);
+    ticket.status = 'RD';
+    expect(await move(qrcode)).toHaveLength(2);
 });
 
 it.each([

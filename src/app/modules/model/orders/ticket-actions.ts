@@ -281,5 +281,7 @@ export function moveTo(ticket: Ticket, table: QrCode | null): void {
         request.ticket = ticket;
         table!.AddRequest(request);
     }
+    // Whoever is still preparing something would send it to the table that the guests have left.
+    if (unitsOf(ticket).some(({ IsServed }) => !IsServed)) ticket.DoChange('set', null);
     ticket.Reckon();
 }

@@ -13,7 +13,7 @@ function isRepriced({ IsValid, CopyOf, fixed, price }: TicketOffer): boolean {
 function editsOf(copy: Ticket) {
     return {
         ...unitsOfCopy(copy),
-        notes: copy.Edits?.notes ? [copy.comments] : [],
+        notes: copy.Edits?.head ? [copy.comments] : [],
         offers: copy.offers.filter(isRepriced),
         extras: copy.extras.filter(({ IsValid, CopyOf, status }) => {
             return IsValid && status !== ((CopyOf as TicketExtra | null)?.status ?? 'AC');
@@ -49,6 +49,8 @@ export function applyCopy(copy: Ticket): Ticket {
         item.offer = null;
     }
     ticket.CartAdd(...added);
+    // What has come in place of a served dish is that dish, at another price.
+    for (const item of added) if (item.IsServed) ticket.Edits?.added.delete(item);
     // What another device has been paid for meanwhile is to be given back.
     for (const item of removed) {
         // One that was replaced on the copy says what was lost by that.

@@ -13,10 +13,11 @@ export interface CartChange {
 export class TicketEdits {
     readonly added = new Set<TicketProduct>();
     readonly removed = new Set<TicketProduct>();
-    notes = false;
+    /** What each slip says at its top, notes or table, is another now. */
+    head = false;
 
     Add({ operation, product }: CartChange): void {
-        if (!product) this.notes = true;
+        if (!product) this.head = true;
         else if (operation === 'add') this.added.add(product);
         else if (!this.added.delete(product)) this.removed.add(product);
     }

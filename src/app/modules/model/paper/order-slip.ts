@@ -11,7 +11,7 @@ import type { TicketProduct } from '../ticket-product';
 export interface SlipChanges {
     readonly toInsert: readonly TicketProduct[];
     readonly toDelete: readonly TicketProduct[];
-    /** The order notes are other ones. */
+    /** The order has other notes, or another table. */
     readonly modified: boolean;
 }
 
@@ -39,7 +39,7 @@ export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | 
     const added = new Set([...all, ...(edits?.added ?? [])]);
     // What was taken off before anybody heard of the order must not cancel what is paid.
     const removed = isNew ? [] : [...(edits?.removed ?? [])];
-    const changes = { ...withoutPairs([...added], removed), modified: edits?.notes ?? false };
+    const changes = { ...withoutPairs([...added], removed), modified: edits?.head ?? false };
     return changes.modified || changes.toInsert.length || changes.toDelete.length ? changes : null;
 }
 
