@@ -17,7 +17,6 @@ beforeAll(async () => {
     bar = await openVenue(server);
     const { owner, place, product } = bar;
     pem = await testCertificate();
-    const fiscal = insert('ADDRESS', { formatted: 'Gran Vía 1, Bilbao, Bizkaia' });
     const category = insert('CATEGORY', { product, type: 'MULTIPLE' });
     const small = insert('PRODUCTOPT', { product, status: 'AC', price: '-0.50' }, { category: category.relation });
     const other = insert('PRODUCT', { place, name: 'Agua', price: '1.00', status: 'AC' });
@@ -26,23 +25,24 @@ beforeAll(async () => {
     const pair = [0, 1].map(grouped =>
         insert('OFFERPRODUCT', { product, grouped, status: 'AC' }, { offer: offer.relation }),
     );
-    const b64 = Buffer.from(pem.key + pem.certificate).toString('base64');
-    await owner.sync(
-        fiscal,
-        category,
-        small,
-        other,
-        gift,
-        offer,
-        ...pair,
-        insert('PLACEOPT', { place, opkey: 'optionBaiEnabled', value: '1' }),
-        insert('PLACELINK', { place, link: 'pemcert', url: null, b64 }),
-    );
-    await owner.sync(update('PLACE', place, { taxid: 'B12345678', fiscal: owner.idOf(fiscal) }));
+    await owner.sync(category, small, other, gift, offer, ...pair);
+    await haveSigned(bar);
     options = [small, gift].map(option => owner.idOf(option));
     guests = [await sitDown(server, bar.tables[0]), await sitDown(server, bar.tables[1])];
 });
 afterAll(() => server.close());
+
+/** The invoices of a venue are signed in the name of the one company. */
+async function haveSigned({ owner, place }: typeof bar): Promise<void> {
+    const fiscal = insert('ADDRESS', { formatted: 'Gran Vía 1, Bilbao, Bizkaia' });
+    const b64 = Buffer.from(pem.key + pem.certificate).toString('base64');
+    await owner.sync(
+        fiscal,
+        insert('PLACEOPT', { place, opkey: 'optionBaiEnabled', value: '1' }),
+        insert('PLACELINK', { place, link: 'pemcert', url: null, b64 }),
+    );
+    await owner.sync(update('PLACE', place, { taxid: 'B12345678', fiscal: owner.idOf(fiscal) }));
+}
 
 /** An order of a guest whose device says that everything is nearly free. */
 async function order(guest: Follower, units: number, ...chosen: string[]) {
@@ -139,22 +139,6 @@ it('orders of guests get signed documents that name each other, and no guest get
     expect([await keyOf(guests[0]), (await fetch(url)).status]).toEqual([null, 404]);
 });
 
-it('no invoice number of a company comes twice, whichever of its bars a guest sits in', async () => {
-    const second = await openVenue(server);
-    const reserve = async ({ device }: Follower, place: string): Promise<string> => {
-        const { ticket } = await device.ask('device/newticket.php', { place, serial: '00000000', invoice: 0 });
-        return ticket.invceno;
-    };
-    const guest = await sitDown(server, second.tables[0]);
-    expect(await reserve(guest, second.place)).toBe('T00000001');
-    await second.owner.sync(update('PLACE', second.place, { taxid: 'B12345678' }));
-    const numbers = [];
-    for (const _turn of [1, 2]) {
-        numbers.push(await reserve(guests[0], bar.place), await reserve(guest, second.place));
-    }
-    expect(new Set(numbers).size).toBe(4);
-});
-
 it('what was ordered while the certificate could not sign is signed before the next order', async () => {
     const { owner } = bar;
     const { objid } = owner.all('PLACELINK').find(({ link }) => link === 'pemcert')!;
@@ -212,4 +196,15 @@ it('no offer or supplement of the past changes what a guest owes', async () => {
     );
     expect(guest.rows.get(`TICKET${id}`)!.price).toBe('9.50');
     await owner.sync(update('EXTRA', owner.idOf(extra), { status: 'DE' }));
+});
+
+it('the bars of one company write their invoices in one series, whichever a guest sits in', async () => {
+    const [here] = await documentsOf([await order(guests[0], 1)]);
+    // The last test here: `bar` is the second one from now on.
+    bar = await openVenue(server);
+    await haveSigned(bar);
+    const [there] = await documentsOf([await order(await sitDown(server, bar.tables[0]), 1)]);
+    expect(there.text).toContain(named(here.sign));
+    const numberOf = ({ text }: typeof here) => Number(/<NumFactura>T(\d{8})</.exec(text)![1]);
+    expect(numberOf(there)).toBe(numberOf(here) + 1);
 });

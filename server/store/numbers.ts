@@ -56,8 +56,12 @@ export class Numbers {
 
     /** The change that was signed last by whoever counts in a series, cancellations apart. */
     lastChange(place: string, series: string): Row | null {
-        const sql = `SELECT change FROM last_change WHERE venue = ? AND series = ?`;
-        const id = this._store.sql(sql).pluck().get(Number(place), series) as number | undefined;
+        const sql = `SELECT change FROM last_change JOIN TICKETBAI ON tckchg = change
+            WHERE last_change.venue IN (${SAME_ISSUER}) AND series = :series ORDER BY TICKETBAI.objid DESC LIMIT 1`;
+        const id = this._store
+            .sql(sql)
+            .pluck()
+            .get({ venue: Number(place), series }) as number | undefined;
         return id ? this._store.get('TICKETCHANGE', String(id)) : null;
     }
 
