@@ -26,6 +26,8 @@ it('a device whose clock was set right goes by it again, and prints what it show
     compareClocks(NOON + HOUR, NOON);
     expect(dayAndTime(sharedTime())).toEqual({ date: '15/6/2027', time: '12:00' });
     vi.setSystemTime(NOON + HOUR);
+    // At once, for the next sale may come before the server's next answer.
+    expect(sharedTime()).toBe(NOON + HOUR);
     compareClocks(NOON + HOUR - 900, NOON + HOUR - 200);
     expect(sharedTime()).toBe(NOON + HOUR);
 });

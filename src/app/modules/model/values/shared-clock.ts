@@ -11,9 +11,13 @@ let heard: { readonly time: number; readonly at: number } | null = null;
  * device would close the till without the takings of the last hour.
  */
 export function sharedTime(): number {
-    // At least so much time has passed since: less, when the device has slept. Somebody has set its clock back.
+    // At least so much time has passed since: less, when the device has slept.
     const least = heard ? heard.time + performance.now() - heard.at : 0;
-    if (Date.now() + behind < least - TOLERANCE_MS) behind = least - Date.now();
+    const error = Date.now() + behind - least;
+    // Somebody has set its clock back.
+    if (error < -TOLERANCE_MS) behind = least - Date.now();
+    // It was wrong and has been put right, as on a computer that starts without a battery for its clock.
+    else if (error > TOLERANCE_MS && Math.abs(Date.now() - least) < TOLERANCE_MS) behind = 0;
     return Date.now() + behind;
 }
 
