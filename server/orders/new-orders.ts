@@ -28,8 +28,8 @@ export function isComplete(ticket: Ticket): boolean {
 export function takeNewUnits(ticket: Ticket, seen: readonly number[], store: Store): void {
     const id = ticket.objid!;
     if (ticket.status === 'PR') return setAccepted(store, id, false);
-    // Whoever took the money has sold what is on it.
-    if (ticket.status === 'PD') return setAccepted(store, id, true);
+    // Whoever took the money has sold what is on it, and may have served it or taken it back since.
+    if (isTaken(store.get('TICKET', id))) return setAccepted(store, id, true);
     if (!isOpen(ticket.status)) return;
     const open = new Set(newUnits(store, id).flatMap(({ unit, accepted }) => (accepted ? [] : [unit])));
     const ordered = ticket.products.filter(({ status }) => status === 'AC');

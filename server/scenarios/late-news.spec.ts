@@ -75,6 +75,24 @@ it('a paid ticket that a device deletes with units still on it stays in the book
     expect(await stored('TICKET', id)).toMatchObject(paid);
 });
 
+it('what is owed for an order that was taken back is owed still when its guest sends it once more', async () => {
+    const guest = await sitDown(server, bar.tables[0]);
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC', price: '2.50' });
+    const unit = insert('TICKETPRODUCT', { product: bar.product, status: 'AC' }, { ticket: ticket.relation });
+    await guest.sync(ticket, unit);
+    const [id, line] = [guest.idOf(ticket), guest.idOf(unit)];
+    // A waiter without a network adds to it, is paid, serves it, and takes it back.
+    const back = { status: 'UN', flags: events('AC', 'UN', 'RD', 'PD'), price: '2.50', charge: '2.50' };
+    const added = insert('TICKETPRODUCT', { ...back, product: bar.product, ticket: id });
+    const served = { status: 'RD', price: '5.00', flags: ticketFlags('TicketReady', 'TicketPaid') };
+    await bar.waiter.sync(payment(id, served, ['']), update('TICKETPRODUCT', line, back), added);
+    await guest.sync(ticket, unit);
+    expect(await stored('TICKET', id)).toMatchObject({ ...PAID, ...served });
+    for (const one of [line, bar.waiter.idOf(added)]) {
+        expect(await stored('TICKETPRODUCT', one)).toMatchObject({ status: 'UN' });
+    }
+});
+
 it('an order that a customer pays for later stays owed, whatever others at its table ask for', async () => {
     const [guest, friend] = [await sitDown(server, bar.tables[0]), await sitDown(server, bar.tables[0])];
     const ticket = insert('TICKET', { place: bar.place, status: 'AC' });
