@@ -169,16 +169,16 @@ it('has no served dish cooked again because its price is another now', async () 
     expect([ticket.price, told('cocina', 'Merluza')]).toEqual([0, 1]);
 });
 
-it('says at which table the guests sit now, as long as something is still to come', async () => {
+it('says which table the guests have left, as long as something is still to come', async () => {
     const ticket = await placed(sell('Merluza', 'KIT'));
     const move = async (table: QrCode | null) => {
         staff.moveTo(ticket, table);
         await bar.send(ticket);
         await quiet();
-        return paper['cocina'].map(({ textContent }) => /_ticket_(table: 12|barticket)/.exec(textContent)![1]);
+        return paper['cocina'].map(page => page.querySelector('.kind .strike')?.textContent);
     };
     const { qrcode } = ticket;
-    expect(await move(null)).toEqual(['table: 12', 'barticket']);
+    expect(await move(null)).toEqual([undefined, '@place_print_ticket_table: 12']);
     ticket.status = 'RD';
     expect(await move(qrcode)).toHaveLength(2);
 });

@@ -103,7 +103,7 @@ export class slipService implements OnDestroy {
         const changes = takeChanges(ticket, isPaidHere);
         if (!changes || !printers.length) return;
         const isKnown = ticket.printed || ticket.istold;
-        const head = { ...slipHead(ticket, new Date(sharedTime())), isnew: !isKnown };
+        const head = { ...slipHead(ticket, new Date(sharedTime())), isnew: !isKnown, left: changes.left };
         const common = { place: ticket.place!.objid!, ticket: ticket.objref, made: Date.now(), head };
         const added = [...slipBlocks(ticket, printers, changes)].map(([printer, block]) => {
             return { ...common, id: uuidv4(), printer: asStored(printer), block };

@@ -282,6 +282,9 @@ export function moveTo(ticket: Ticket, table: QrCode | null): void {
         table!.AddRequest(request);
     }
     // Whoever is still preparing something would send it to the table that the guests have left.
-    if (unitsOf(ticket).some(({ IsServed }) => !IsServed)) ticket.DoChange('set', null);
+    if (unitsOf(ticket).some(({ IsServed }) => !IsServed)) {
+        ticket.DoChange('set', null);
+        ticket.Edits!.left = qrcode?.number ?? null;
+    }
     ticket.Reckon();
 }

@@ -15,6 +15,8 @@ export class TicketEdits {
     readonly removed = new Set<TicketProduct>();
     /** What each slip says at its top, notes or table, is another now. */
     head = false;
+    /** The number of the table that the guests have left, or null for the bar. */
+    left: string | null | undefined;
 
     Add({ operation, product }: CartChange): void {
         if (!product) this.head = true;

@@ -13,6 +13,8 @@ export interface SlipChanges {
     readonly toDelete: readonly TicketProduct[];
     /** The order has other notes, or another table. */
     readonly modified: boolean;
+    /** The table that it had, when it has moved; null for the bar. */
+    readonly left?: string | null;
 }
 
 /** Where payment comes first, nobody prepares an order before it is paid, and all of it is told then. */
@@ -39,7 +41,7 @@ export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | 
     const added = new Set([...all, ...(edits?.added ?? [])]);
     // What was taken off before anybody heard of the order must not cancel what is paid.
     const removed = isNew ? [] : [...(edits?.removed ?? [])];
-    const changes = { ...withoutPairs([...added], removed), modified: edits?.head ?? false };
+    const changes = { ...withoutPairs([...added], removed), modified: edits?.head ?? false, left: edits?.left };
     return changes.modified || changes.toInsert.length || changes.toDelete.length ? changes : null;
 }
 
@@ -70,6 +72,7 @@ export interface SlipHead {
     readonly toccl: boolean;
     readonly order: string;
     readonly table: string | null;
+    readonly left?: string | null;
     readonly comments: string | null;
     readonly date: string;
     readonly time: string;
@@ -168,9 +171,8 @@ const table = (kind: string, rows: readonly string[]) => `<table class="${kind}"
 
 /** The slip of one printer, as it is printed. By its `id` the print service knows one that comes again. */
 export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: SlipBlock, tr: Texts): string {
-    const place = head.table
-        ? `${tr('@place_print_ticket_table')}: ${escapeText(head.table)}`
-        : tr('@place_print_ticket_barticket');
+    const placeOf = (number: string | null) =>
+        number ? `${tr('@place_print_ticket_table')}: ${escapeText(number)}` : tr('@place_print_ticket_barticket');
     const known = head.isnew ? '@place_print_ticket_newticket' : '@place_print_ticket_udtticket';
     const items = (title: string, lines: readonly GroupedLine[], isGone: boolean) =>
         row(cell(12, isGone ? 'bold gone' : 'bold', tr(title))) +
@@ -179,11 +181,16 @@ export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: S
     const [, day, number] = /^(.*-)?(.*)$/s.exec(escapeText(head.order))!;
     const order = `<b>${day ? `<span class="day">${day}</span>` : ''}${number}</b>`;
     const parts = [
-        table(head.table ? 'head' : 'head bar', [row(cell(8, 'bold left', order), cell(4, 'bold right', place))]),
+        table(head.table ? 'head' : 'head bar', [
+            row(cell(8, 'bold left', order), cell(4, 'bold right', placeOf(head.table))),
+        ]),
         table('kind', [
             head.toccl
                 ? row(cell(12, 'left gone', tr('@place_print_ticket_canceled')))
                 : row(cell(12, 'left', tr(known))),
+            head.left === undefined
+                ? ''
+                : row(cell(12, 'left gone', `<span class="strike">${placeOf(head.left)}</span>`)),
             row(cell(6, 'left', head.date), cell(6, 'right', head.time)),
         ]),
         head.comments && !head.toccl ? table('notes', [row(cell(12, 'italic', escapeText(head.comments)))]) : '',
