@@ -141,6 +141,21 @@ it('a receipt has the day of the books, whatever somebody has set the clock of t
     expect(moment).toEqual({ date: '2/1/2027', time: '00:30' });
 });
 
+it.each([
+    ['the same evening', '2026-12-31 22:40:00', { date: '31/12/2026', time: '23:40' }],
+    ['past midnight', '2026-12-31 23:15:00', { date: '31/12/2026', time: '22:10' }],
+])('a bill paid %s has the day on which its number was given', (_, paidon, moment) => {
+    const bar = openBar();
+    const created = '2026-12-31 21:10:00';
+    bar.data.Apply(
+        { table: 'ADDRESS', objid: '2', timezone: 'Europe/Madrid' },
+        { table: 'PLACE', objid: '1', status: 'AC', address: '2' },
+        { table: 'TICKETCHANGE', objid: '3', ticket: '5', invoice: 'T00000001', reason: 'F', created },
+        { table: 'TICKET', objid: '5', place: '1', status: 'PD', created, paidon, changes: ['3'] },
+    );
+    expect(ticketInfo(bar.data.Get<Ticket>('TICKET', '5')).moment).toEqual(moment);
+});
+
 it('an invoice names the ticket that it takes the place of, and its fiscal code only where there is one', () => {
     const bar = openBar();
     const record = { table: 'TICKETCHANGE', ticket: '5', series: 'TS0000001' } as const;

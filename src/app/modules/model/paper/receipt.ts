@@ -38,7 +38,7 @@ export function ticketInfo(ticket: Ticket) {
             ? referenceOf(change?.prev, timezone)
             : { id: numberOf(ticket.series, ticket.invceno), date: '' },
         invoice: invoice && referenceOf(change, timezone),
-        moment: invoice ? null : dayAndTime(ticket.paidon ?? ticket.created ?? sharedTime(), timezone),
+        moment: invoice ? null : momentOf(ticket),
         order: orderno ?? '',
         comments,
         cancelled: ticket.IsCancelled,
@@ -55,6 +55,13 @@ export function ticketInfo(ticket: Ticket) {
         return: toCents((given ?? 0) - (price ?? 0)),
         ticketbai: ticketbai?.id && ticketbai.qr ? { id: ticketbai.id, qr: ticketbai.qr } : null,
     };
+}
+
+/** When it was paid. Past midnight its number is of the day before, under which the books and the tax office have it. */
+function momentOf({ paidon, created, change, timezone }: Ticket): { date: string; time: string } {
+    const paid = dayAndTime(paidon ?? created ?? sharedTime(), timezone);
+    const issued = change ? dayAndTime(change.IssuedOn ?? sharedTime(), timezone) : paid;
+    return issued.date === paid.date ? paid : issued;
 }
 
 /** A ticket that is still being composed has neither. */
