@@ -2,8 +2,8 @@ import { toCents } from '../../../modules/model/values/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import type { PeriodRecord } from '../../../modules/report-service';
 import { TimeSlice } from '../../../modules/store/time-slice';
-import { commonRate } from '../common/tax-rate';
 import { StepColumn, columnAt, columnsBetween } from '../common/step-columns';
+import { TaxSums, type Taxes } from '../common/taxes';
 
 export interface IncomeColumn extends StepColumn {
     readonly tickets: Ticket[];
@@ -19,7 +19,7 @@ interface Sum {
 }
 
 /** The figures of a period. */
-export interface IncomeGraph {
+export interface IncomeGraph extends Taxes {
     readonly ini: Date;
     readonly end: Date;
     readonly columns: readonly IncomeColumn[];
@@ -28,10 +28,6 @@ export interface IncomeGraph {
     readonly amount: number;
     readonly income: number;
     readonly tckavg: number;
-    readonly base: number;
-    readonly taxes: number;
-    /** That of all tickets; null where they differ. */
-    readonly taxrate: number | null;
 }
 
 /** Adds up the tickets of a period. A year of them takes a while, in which the page stays free. */
@@ -42,8 +38,8 @@ export async function incomeGraph(
 ): Promise<IncomeGraph> {
     const columns = columnsBetween(steps).map(emptyColumn);
     const slice = new TimeSlice();
-    const rates = new Set<number>();
-    let [amount, income, base] = [0, 0, 0];
+    const taxes = new TaxSums();
+    let [amount, income] = [0, 0];
     for (const ticket of tickets) {
         const column = columns[columnAt(columns, ticket.created)];
         // What came back to its guest, or waits to be paid first, nobody has sold.
@@ -51,9 +47,8 @@ export async function incomeGraph(
         const price = ticket.price ?? 0;
         count(column, ticket, price);
         amount++;
-        rates.add(ticket.taxrate);
+        taxes.Add(ticket);
         income = toCents(income + price);
-        base = toCents(base + price / (1 + ticket.taxrate / 100));
         if (amount % STRIDE === 0) await slice.Rest();
     }
     const newest: Ticket[] = [];
@@ -62,9 +57,7 @@ export async function incomeGraph(
         await slice.Rest();
     }
     const tckavg = amount ? toCents(income / amount) : 0;
-    const taxes = toCents(income - base);
-    const taxrate = commonRate(rates, ownRate);
-    return { ini, end, columns, tickets: newest, amount, income, tckavg, base, taxes, taxrate };
+    return { ini, end, columns, tickets: newest, amount, income, tckavg, ...taxes.Taxes(ownRate) };
 }
 
 /** Looking at the clock for each ticket would take longer than to count it. */

@@ -5,6 +5,7 @@ import type { Place } from '../../../modules/model/place';
 import { toCents } from '../../../modules/model/values/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import { BLUE, PALE, chartOptions, slicesOf } from '../common/charts';
+import type { Taxes } from '../common/taxes';
 import type { IncomeGraph } from './income-graph';
 
 /** The theme's on the screen, the ones behind them on paper. */
@@ -19,7 +20,7 @@ const COLOURS: Readonly<Record<string, string>> = {
 const METHODS = Object.keys(COLOURS);
 
 /** The takings of a period in short, for the receipt printer. */
-export interface BriefTicket {
+export interface BriefTicket extends Taxes {
     readonly place: Issuer;
     readonly ini: Date;
     readonly end: Date;
@@ -29,9 +30,6 @@ export interface BriefTicket {
     readonly account: number;
     readonly topay: number;
     readonly income: number;
-    readonly base: number;
-    readonly rate: number | null;
-    readonly taxes: number;
 }
 
 /** What the income report shows, on the screen, on paper and in its brief. */
@@ -63,7 +61,7 @@ export class IncomeReport {
 
     get BriefTicket(): BriefTicket | null {
         if (!this.graph) return null;
-        const { ini, end, base, taxrate: rate } = this.graph;
+        const { ini, end, base, taxes, rate, parts } = this.graph;
         const sums = this._methods();
         const sumOf = (method: string) => toCents(sums.get(method) ?? 0);
         const income = toCents(METHODS.reduce((sum, method) => sum + (sums.get(method) ?? 0), 0));
@@ -73,8 +71,9 @@ export class IncomeReport {
             end,
             income,
             base,
+            taxes,
             rate,
-            taxes: toCents(income - base),
+            parts,
             cash: sumOf('PAYCASH'),
             card: sumOf('PAYCARD'),
             paypal: sumOf('PAYPAL'),

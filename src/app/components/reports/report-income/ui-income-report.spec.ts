@@ -22,6 +22,8 @@ it('counts the night with its evening, and each ticket at its own tax rate', asy
     const brief = words(part('reportincome-brief-info'));
     for (const figure of ['pedidos5', '192,50€', 'por ticket: 38,50€', 'Neto165,00€', 'Impuestos 27,50€'])
         expect(brief).toContain(figure);
+    // As they are declared.
+    expect(brief).toMatch(/Neto100,00€ IVA \(21%\) 21,00€ Neto65,00€ IVA \(10%\) 6,50€/);
     expect(words(part('reportincome-payment-label'))).toBe('29,70€Efectivo 154,00€Tarjeta 8,80€Paypal');
     const [paid, open] = screen.Report.IncomesChart!.data.datasets.map(({ data }) => data as number[]);
     // Between 13:00 and 14:00, 21:00, 22:00 and after midnight.
@@ -96,7 +98,8 @@ it('sums up in short what the screen shows, and prints it here where the venue h
     const text = words(part('modalbrief-print-brief'));
     for (const line of ['Metálico29.70€', 'Tarjeta154.00€', 'PayPal8.80€', 'Por pagar0.00€'])
         expect(text).toContain(line);
-    for (const line of ['Total ingresos192.50€', 'Base165.00€', 'Impuestos27.50€']) expect(text).toContain(line);
+    for (const line of ['Total ingresos192.50€', 'Base165.00€', 'Impuestos27.50€', 'IVA (21%)21.00€'])
+        expect(text).toContain(line);
     await tap('modalbrief-print-button');
     const [[venue, printer, page]] = vi.mocked(TestBed.inject(printService).PrintAudit).mock.calls;
     expect([venue, printer, words(page)]).toEqual([place, null, text]);

@@ -4,7 +4,7 @@ import type { Ticket } from '../../../modules/model/ticket';
 import { UiChart } from '../../common/ui-chart/ui-chart';
 import { timeText } from '../../common/date-texts';
 import { ReportScreen } from '../common/report-screen';
-import { taxText } from '../common/tax-rate';
+import { taxText } from '../common/taxes';
 import { ticketColumns } from '../common/ticket-columns';
 import { methodText, originText, statusText } from '../common/ticket-texts';
 import { UiAmount } from '../../common/ui-amount/ui-amount';

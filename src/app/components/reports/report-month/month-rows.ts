@@ -1,5 +1,5 @@
 import type { CsvRows } from '../common/csv-text';
-import { taxText } from '../common/tax-rate';
+import { taxText } from '../common/taxes';
 import { sheetTexts } from '../common/ui-sheet/sheet-column';
 import type { UiOneDayReport } from './one-day-report';
 import type { UiMonthlyReport } from './ui-monthly-report';
@@ -24,8 +24,10 @@ function dayRows(month: UiMonthlyReport, { Title, Audits, Orders, Brief }: UiOne
     const { orderno, invoice, ticktno, bai, sii, paidon, payment, price } = month.OrderColumns;
     const sums = [
         [tr('@place_reports_income_field_total'), Brief.total],
-        [tr('@place_reports_income_field_base'), Brief.base],
-        [taxText(month, '@place_reports_income_field_taxes', Brief.rate), Brief.taxes],
+        ...[Brief, ...Brief.parts].flatMap(({ base, taxes, rate }) => [
+            [tr('@place_reports_income_field_base'), base] as const,
+            [taxText(month, '@place_reports_income_field_taxes', rate), taxes] as const,
+        ]),
         [tr('@place_reports_income_field_avrge'), Brief.avrge],
     ] as const;
     return [

@@ -6,7 +6,7 @@ import { sumCents, toCents } from '../../../modules/model/values/price-parts';
 import type { Ticket } from '../../../modules/model/ticket';
 import { closingReport } from '../../../modules/model/till/till';
 import { GREY, barChart } from '../common/charts';
-import { commonRate } from '../common/tax-rate';
+import { TaxSums, type Taxes } from '../common/taxes';
 import { monthIndex, two, weekdayIndex } from '../../common/date-texts';
 import { daysLater } from '../report-period/periods';
 
@@ -30,15 +30,11 @@ export interface AuditRow {
     readonly paypal: number;
 }
 
-export interface DayBrief {
+export interface DayBrief extends Taxes {
     readonly audits: number;
     readonly orders: number;
     readonly total: number;
     readonly avrge: number;
-    readonly base: number;
-    readonly taxes: number;
-    /** That of all its orders; null where they differ. */
-    readonly rate: number | null;
 }
 
 const HOURS = 24;
@@ -91,12 +87,10 @@ export class UiOneDayReport {
     private _brief(): DayBrief {
         const { Audits, Orders } = this;
         const total = sumCents(Orders, ({ price }) => price);
-        // As each invoice says it, and with them the tax office and the income report.
-        const base = sumCents(Orders, ({ SplitPrice }) => SplitPrice.base.Val);
         const avrge = Orders.length ? toCents(total / Orders.length) : 0;
-        const taxes = toCents(total - base);
-        const rate = commonRate(new Set(Orders.map(({ taxrate }) => taxrate)), this._place.TaxRate);
-        return { audits: Audits.length, orders: Orders.length, total, avrge, base, taxes, rate };
+        const taxes = new TaxSums();
+        for (const order of Orders) taxes.Add(order);
+        return { audits: Audits.length, orders: Orders.length, total, avrge, ...taxes.Taxes(this._place.TaxRate) };
     }
 
     private _hourlyChart(): ChartConfiguration {

@@ -28,14 +28,16 @@ async function report(
 it('puts a payment on the day and in the month in which it was made', async () => {
     const { active, part, tap, settle } = await report();
     expect(active()).toEqual([
-        '1 cierres de caja, 4 ticketsIngresos totales: 101,99€ (25,50€ por ticket)Base: 87,88€Impuestos: 14,11€',
+        '1 cierres de caja, 4 ticketsIngresos totales: 101,99€ (25,50€ por ticket)Base: 87,88€Impuestos: 14,11€' +
+            'Base: 50,00€IVA (21%): 10,50€Base: 35,00€IVA (10%): 3,50€Base: 2,88€IVA (4%): 0,11€',
     ]);
     expect(part<HTMLButtonElement>('reportmonth-next-button')!.disabled).toBe(true);
     await tap('reportmonth-prev-button');
     await settle();
     expect(words(part('reportmonth-month-info'))).toBe('Febrero de 2024');
     expect(active()).toEqual([
-        '1 cierres de caja, 3 ticketsIngresos totales: 154,00€ (51,33€ por ticket)Base: 130,00€Impuestos: 24,00€',
+        '1 cierres de caja, 3 ticketsIngresos totales: 154,00€ (51,33€ por ticket)Base: 130,00€Impuestos: 24,00€' +
+            'Base: 100,00€IVA (21%): 21,00€Base: 30,00€IVA (10%): 3,00€',
     ]);
 });
 
@@ -58,7 +60,8 @@ it('downloads each day, its closings with what they took in, and its tickets', a
         'FECHA;USUARIO;TICKETS;INGRESOS;CAJA;EFECTIVO;TARJETA;PAYPAL;',
         // The night's payments and that of the evening before, which stands among the tickets of February.
         '02:00;Carmen Olmedo;3;47,30€;0,00€;5,50€;33,00€;8,80€;',
-        'Número de tickets:;4;Ingresos: 101,99€;Base: 87,88€;Impuestos: 14,11€;Imp. medio: 25,50€;',
+        'Número de tickets:;4;Ingresos: 101,99€;Base: 87,88€;Impuestos: 14,11€;' +
+            'Base: 50,00€;IVA (21%): 10,50€;Base: 35,00€;IVA (10%): 3,50€;Base: 2,88€;IVA (4%): 0,11€;Imp. medio: 25,50€;',
         'PEDIDO;FACT;TICKET;BAI;SII;FECHA PAGO;PAGADO;PRECIO;',
         '2024-3;No;S1T3;No;No;00:30;Tarjeta;33,00€;',
         '2024-5;No;S1T5;No;No;00:40;Efectivo;5,50€;',

@@ -98,7 +98,7 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
 
     /** What a day came to: how much happened, and the sums. */
     DayTexts({ Brief }: UiOneDayReport): { readonly head: string; readonly figures: readonly string[] } {
-        const { audits, orders, total, avrge, base, taxes, rate } = Brief;
+        const { audits, orders, total, avrge, parts } = Brief;
         const currency = this.tr('@currency');
         const counts = [
             this.tr('@place_reports_monthly_day_audits', [audits]),
@@ -108,10 +108,12 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
             head: counts.join(', '),
             figures: [
                 this.tr('@place_reports_monthly_day_income', [moneyText(total), moneyText(avrge), currency]),
-                this.tr('@place_reports_monthly_day_base', [moneyText(base), currency]),
-                rate === null
-                    ? `${this.tr('@place_reports_monthly_field_taxes')}: ${moneyText(taxes)}${currency}`
-                    : this.tr('@place_reports_monthly_day_taxes', [moneyText(taxes), rate, currency]),
+                ...[Brief, ...parts].flatMap(({ base, taxes, rate }) => [
+                    this.tr('@place_reports_monthly_day_base', [moneyText(base), currency]),
+                    rate === null
+                        ? `${this.tr('@place_reports_monthly_field_taxes')}: ${moneyText(taxes)}${currency}`
+                        : this.tr('@place_reports_monthly_day_taxes', [moneyText(taxes), rate, currency]),
+                ]),
             ],
         };
     }

@@ -7,7 +7,7 @@ import { UiTitleBar } from '../../../common/ui-title-bar/ui-title-bar';
 import { timeText } from '../../../common/date-texts';
 import { briefMoney } from '../../../common/money-texts';
 import { PrintedHouse } from '../../../model/place/printed-house';
-import { taxText } from '../../common/tax-rate';
+import { taxText } from '../../common/taxes';
 import type { BriefTicket } from '../income-report';
 
 /** The takings of a period as they will stand on a receipt. */

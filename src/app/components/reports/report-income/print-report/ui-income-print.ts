@@ -4,7 +4,7 @@ import type { Ticket } from '../../../../modules/model/ticket';
 import { UiChart } from '../../../common/ui-chart/ui-chart';
 import { timeText } from '../../../common/date-texts';
 import { printedMoney } from '../../../common/money-texts';
-import { taxText } from '../../common/tax-rate';
+import { taxText } from '../../common/taxes';
 import { originText, statusText } from '../../common/ticket-texts';
 import { PrintRow } from '../../common/ui-print-host/print-row';
 import type { IncomeReport } from '../income-report';
