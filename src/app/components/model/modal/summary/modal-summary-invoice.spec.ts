@@ -13,13 +13,23 @@ import { UiSummaryModal } from './modal-summary-invoice';
 /** The invoice over one ticket, which the server gives only when it is asked again. */
 async function open(invoice: string | null) {
     const { data } = openBar();
+    const created = '2026-01-31 12:00:00';
     const span = { since: '2026-01-10 12:00:00', until: '2026-01-12 12:00:00' };
     const address = { address: 'Calle Mayor 1', postal: '48001', region: 'Bizkaia' };
     const client = { name: 'Peña S.L.', taxid: 'B60599263', ...address };
     data.Apply(
         { table: 'INVOICEBUSINESS', objid: '4', place: '1', status: 'AC', ...client },
         { table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC', client: '4' },
-        { table: 'ACCOUNTINVOICE', objid: '6', account: '3', amount: '1100.50', series: 'S1', invoice, ...span },
+        {
+            table: 'ACCOUNTINVOICE',
+            objid: '6',
+            account: '3',
+            amount: '1100.50',
+            series: 'S1',
+            invoice,
+            created,
+            ...span,
+        },
         { table: 'TICKETCHANGE', objid: '20', ticket: '10', reason: 'F', client: '4' },
         { table: 'PLACE', objid: '1', status: 'AC', name: 'Bar', taxid: 'B1', printer: '7' },
         { table: 'RASPPI', objid: '7', place: '1', status: 'ONLINE', id: 'x', printers: ['8'] },
@@ -53,6 +63,7 @@ it('can be printed once its tickets are here, which are asked for again when the
     expect([button.disabled, button.textContent.trim()]).toEqual([false, 'Imprimir factura']);
     const shown = part('modalsummary-print-summary')!.textContent.replace(/\s+/g, ' ');
     expect(shown).toContain('Peña S.L.NIF: B60599263Calle Mayor 1, 48001, Bizkaia');
+    expect(shown).toMatch(/Fecha ?31\/01\/2026/);
     for (const text of ['S1A00000001', 'F00000007', '1,100.50€', '1,000.45€', '100.05€']) expect(shown).toContain(text);
     await tap('modalsummary-print-button');
     const { PrintPayment } = TestBed.inject(printService);
