@@ -40,7 +40,11 @@ export async function browserPrint(html: string): Promise<void> {
     if (!page) return;
     // Now the rule of the paper's width applies.
     page.document.body.classList.add('content');
-    const end = () => frame.remove();
+    const end = () => {
+        // It hides as it is removed.
+        page.removeEventListener('pagehide', end);
+        frame.remove();
+    };
     page.addEventListener('afterprint', end, { once: true });
     page.addEventListener('pagehide', end, { once: true });
     await new Promise(resolve => setTimeout(resolve, SETTLE_MS));
