@@ -126,12 +126,13 @@ export function emptyPanels(): void {
     onTestFinished(() => void Object.assign(PANELS, panels));
 }
 
-function neighbours(data: object, layout: 'mobile' | 'desktop'): Provider[] {
+function neighbours(data: { Clock: object }, layout: 'mobile' | 'desktop'): Provider[] {
     const [_isMobile, _isDesktop] = [layout === 'mobile', layout === 'desktop'];
     const layouts = { _isMobile, _isDesktop, LegacyMobile: _isMobile, LegacyDesktop: _isDesktop };
     const platform = { ...layouts, is: () => false, ready: async () => undefined };
     const progress = { LoadPercent: { act: 1, pst: 1 }, OnRefreshPercent: new Subject<LoadProgress>() };
-    const loaded = { ...progress, Access: 'LOGIN', IsStageReady: true, LoadStage: 9 };
+    const { Clock } = data;
+    const loaded = { ...progress, Clock, Access: 'LOGIN', IsStageReady: true, LoadStage: 9 };
     const known: [Type<unknown>, object][] = [
         [dataService, data],
         [syncService, quiet(loaded)],

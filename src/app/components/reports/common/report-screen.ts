@@ -62,6 +62,11 @@ export abstract class ReportScreen<Data> extends languageSupport implements OnCh
         return this._printed()!.Print();
     }
 
+    /** Names a page or a file with its venue: those of several end on one desk. */
+    Titled(text: string): string {
+        return [this.place.name, text].filter(Boolean).join(' - ');
+    }
+
     /** The rows of the data download, or null when they can't be had. */
     OnDownload(): CsvRows | null | Promise<CsvRows | null> {
         return null;

@@ -111,8 +111,12 @@ export class TabReports extends languageSupport implements OnChanges {
     }
 
     async PrintReport({ name, style }: ReportInfo): Promise<void> {
-        const page = await this._screen()!.PrintView;
-        void this._print.PrintReport(this.tr(`@place_reports_title_${name}`), page, style!);
+        const screen = this._screen()!;
+        const page = await screen.PrintView;
+        const head = document.createElement('h2');
+        head.textContent = screen.Titled(this.tr(`@place_reports_title_${name}`));
+        page.prepend(head);
+        void this._print.PrintReport(head.textContent, page, style!);
         this._closeOptions();
     }
 
