@@ -58,3 +58,16 @@ it('a dish that is ordered again with a note takes the place of the one without'
     const { toInsert, toDelete } = takeChanges(ticket, false)!;
     expect([toInsert, toDelete].map(items => items.map(({ comments }) => comments))).toEqual([['Sin gluten'], [null]]);
 });
+
+it('a dish at another price is no other dish, also when its product was made anew for that', () => {
+    const bar = openBar();
+    const typed = [28, 25].map(price => Object.assign(bar.sell(price), { name: 'Varios', type: 'KIT' }));
+    const ticket = placeOrder(bar.order());
+    ticket.CartAdd(ticket.ToCart(typed[0], [], null, 'Paella'));
+    ticket.TakeEdits();
+    const withNotes = (notes: string) => {
+        ticket.CartSet(ticket.products.at(-1)!, ticket.ToCart(typed[1], [], null, notes));
+        return takeChanges(ticket, false);
+    };
+    expect([withNotes('Paella'), withNotes('Fideos')?.toInsert.length]).toEqual([null, 1]);
+});

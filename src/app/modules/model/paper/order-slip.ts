@@ -56,8 +56,18 @@ function withoutPairs(toInsert: readonly TicketProduct[], toDelete: readonly Tic
     return { toInsert: added, toDelete: removed };
 }
 
-const likeness = ({ product, weight, comments, options }: TicketProduct) =>
-    JSON.stringify([product?.objref, weight, comments, options.map(({ option }) => option?.objref).sort()]);
+/** A cook goes by names: a dish that was typed, or saved anew, has another record with each price. */
+function likeness({ product, weight, comments, options }: TicketProduct): string {
+    const { name, type, parent } = product ?? {};
+    return JSON.stringify([
+        name,
+        type,
+        parent?.objref,
+        weight,
+        comments,
+        options.map(({ option }) => option?.name).sort(),
+    ]);
+}
 
 /** As much of a printer as tells what it prints. */
 export interface SlipPrinter {
