@@ -51,7 +51,7 @@ export class Limit {
     /** Takes back one attempt that turned out to be none. */
     pardon(name: string): void {
         const entry = this._counts.get(name);
-        if (entry) entry.count -= 1;
+        if (entry) entry.count = Math.max(0, entry.count - 1);
     }
 
     /** Seldom enough that the time for it hardly counts, however many names there are. */

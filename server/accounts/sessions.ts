@@ -39,6 +39,17 @@ export class Sessions {
         return this.logins.open(device, owner).key;
     }
 
+    /**
+     * The session that a guest's phone still has at this table. Only keys that were used since the server started are known:
+     * of the others there are hashes.
+     */
+    seatedAt(qrcode: string, device: string): string | null {
+        for (const [key, { caller }] of this._live) {
+            if (device && caller.device === device && caller.qrcode === qrcode && this.identify(key)) return key;
+        }
+        return null;
+    }
+
     /** Whose session this is, or null when it has ended or never was. Asking keeps the session open. */
     identify(key: string | undefined): Caller | null {
         if (!key) return null;

@@ -246,6 +246,38 @@ it('a guest sees what is open at the table, and nothing that others had before',
     expect(next.rows.get(`TICKET${open.objid}`)!.status).toBe('PD');
 });
 
+describe('where all come with a single code', () => {
+    it('a full bar orders and pays, and whoever orders without paying is stopped', async () => {
+        const [, counter] = bar.tables;
+        for (let count = 0; count < 61; count++) {
+            guest = await sitDown(server, counter);
+            const { objid } = await order(guest);
+            expect((await payOnline(objid)).headers.get('location')).toContain('on-payment/success');
+        }
+        const refused: number[] = [];
+        for (let count = 0; count < 61; count++) {
+            await guest.sync(insert('TICKET', { place: bar.place, status: 'AC' }));
+            refused.push(guest.last.refused?.length ?? 0);
+        }
+        expect([refused[0], refused.at(-1)]).toEqual([0, 1]);
+    });
+
+    it('a phone that scans it again still has what it has ordered, and no other phone has', async () => {
+        const scan = async (name: string, { objid: table, authorization: auth }: UpdateRow) =>
+            (await server.device(name).ask('guest/access.php', {}, { auth, table })).session;
+        const [table, other] = bar.tables;
+        const { name, session } = guest.device;
+        expect(await scan(name, table)).toBe(session);
+        const others = [
+            await scan(name, other),
+            await scan('BROWSER-new', table),
+            await scan('', table),
+            await scan('', table),
+        ];
+        expect(new Set([session, ...others]).size).toBe(5);
+    });
+});
+
 describe('the kitchen gets the slip of a guest', () => {
     const folder = () => join(server.dataDir, 'spool', `${bar.place}-cocina`);
     const slips = () => (existsSync(folder()) ? readdirSync(folder()).sort() : []);

@@ -4,8 +4,9 @@ import { isClosed } from '@wire/statuses';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/values/local-time';
+import { isTaken } from '../merging/payments';
 import { keepKnown } from '../merging/rules-ticket';
-import { mayOrder } from '../orders/order-limit';
+import { mayOrder, pardonPaid } from '../orders/order-limit';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
 import { GUEST_SERIES } from '../store/numbers';
@@ -29,6 +30,7 @@ export const ticketRules: Rules = {
             next = { ...next, ...guestNumber(next, before, place, work) };
         }
         if (before && unchanged(before, next)) return next;
+        if (before && !isTaken(before) && isTaken({ ...before, ...next } as Row)) pardonPaid(before);
         if (next.invceno && next.invceno !== before?.invceno) warnOfTwice(next, place, work);
         if (!before?.orderno) {
             const day = localTime(Date.now(), zoneOf(store, place)).slice(0, 10);

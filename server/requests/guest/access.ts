@@ -6,10 +6,13 @@ import { id, record, text } from '../../http/input';
 import { readerOf, type Target } from '../../rights/reading';
 import { answerWith } from '../../sync/answer-text';
 
-/** Every device of the staff hears of each session. More people than this don't sit down at a table from one network. */
-const arrivals = new Limit(40, 600);
+/**
+ * Every device of the staff hears of each session. A bar may have one code on its counter, and all who come share its
+ * network: more than this don't fit in.
+ */
+const arrivals = new Limit(500, 600);
 
-/** Opens a session for a guest who has scanned the code of a table. */
+/** Opens a session for a guest who has scanned the code of a table. Who scans it again goes on with what was ordered and paid. */
 export const access: Handler = call => {
     const { json, query, from, store, sessions } = call;
     const body = record(json());
@@ -22,8 +25,12 @@ export const access: Handler = call => {
     if (!isOpen || code.length !== auth.length || !timingSafeEqual(code, auth)) {
         throw new Refusal(ErrorCode.NotAuthorized);
     }
-    arrivals.take(`${from} ${table.objid}`);
-    const session = sessions.open(query.device ?? '', { qrcode: table.objid });
+    const device = query.device ?? '';
+    let session = sessions.seatedAt(table.objid, device);
+    if (!session) {
+        arrivals.take(`${from} ${table.objid}`);
+        session = sessions.open(device, { qrcode: table.objid });
+    }
     return query.rows === '1' ? withRows(session, table.objid, call) : { session };
 };
 
