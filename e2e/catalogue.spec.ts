@@ -74,6 +74,8 @@ it('scrolls while a card is held at the edge, and puts it where it is let go', a
 it('a card that is dropped behind the last one is the last', async () => {
     const catalogue = await open(DESKTOP);
     const { page } = catalogue;
+    // The first cards are drawn before the rest.
+    await catalogue.card('comida_del_personal').waitFor();
     const before = await catalogue.names();
     await catalogue.sort();
     const handle = (await page.getByTestId('tabproducts-product-drag').first().boundingBox())!;
