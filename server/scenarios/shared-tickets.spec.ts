@@ -146,6 +146,31 @@ it.each([
     },
 );
 
+it.each(['first', 'last', 'before that is sent'])(
+    'money that one device gives back is asked for at the table to which another moves the order, when the move is heard %s',
+    async heard => {
+        const [from, to] = one.place.tables.filter(({ IsValid, extras }) => IsValid && !extras.length);
+        const [ticket, same] = await orderAt(from, ...priced(one).slice(0, 2));
+        same.payment = 'PAYCASH';
+        await same.DoCommit();
+        await agree(ticket, { IsPaid: true });
+        if (heard !== 'before that is sent') (heard === 'first' ? other : one).network.Cut();
+        waiter.moveTo(ticket, to);
+        waiter.takeBack(same, same.products[0]);
+        if (heard === 'last') void ticket.DoCommit();
+        else await ticket.DoCommit();
+        if (heard === 'before that is sent') await until(() => expect(same.qrcode?.objid).toBe(to.objid));
+        void same.DoCommit();
+        for (const till of heard === 'last' ? [other, one] : [one, other]) {
+            till.network.Mend();
+            await until(() => expect(till.device.Run.sync.Changes).toHaveLength(0));
+        }
+        const asked = { reason: 'REFUND', amount: priced(one)[0].price };
+        for (const till of tills) await until(() => expect(at(till, ticket).request).toMatchObject(asked));
+        expect(ticket.qrcode!.objid).toBe(to.objid);
+    },
+);
+
 it.each(['cancelled', 'left out the supplement of'])(
     'all that a customer has paid stays in the books when somebody who knew nothing of the account had %s the order',
     async how => {

@@ -37,6 +37,11 @@ export const ticketRules: Rules = {
             next = { ...next, orderno: numbers.order(place, day) };
         }
         if (before && appears(before, next)) store.touchFamily(before.objid);
+        if (before && next.qrcode && next.qrcode !== before.qrcode) {
+            for (const call of store.find('ASKWAITER', { ticket: before.objid, status: 'AC' })) {
+                store.update('ASKWAITER', call.objid, { qrcode: next.qrcode });
+            }
+        }
         return { ...next, tmcommit: toServerTime(Date.now()) };
     },
 };
@@ -74,14 +79,17 @@ export const changeRules: Rules = {
     prepare: (values, before) => (before ? {} : values),
 };
 
-/** Everybody at the table hears of money that is owed there, also those who have not seen the order that it is for. */
 export const askRules: Rules = {
     prepare(values, before, _change, { store }) {
-        if (!before && values.reason === 'REFUND' && values.ticket) {
-            store.touch('TICKET', values.ticket);
-            store.touchFamily(values.ticket);
+        const ticket = store.get('TICKET', values.ticket ?? null);
+        if (!ticket) return values;
+        // Everybody at the table hears of money that is owed there, also those who have not seen the order that it is for.
+        if (!before && values.reason === 'REFUND') {
+            store.touch('TICKET', ticket.objid);
+            store.touchFamily(ticket.objid);
         }
-        return values;
+        // Somebody may have moved the order before this call was heard of.
+        return ticket.qrcode ? { ...values, qrcode: ticket.qrcode as string } : values;
     },
 };
 

@@ -74,6 +74,8 @@ export class Ticket extends TicketRecords {
     private _payment = '';
     private _money: TakenPayment | null = null;
     private _back: GivenBack | null = null;
+    /** The call for it that was made here last. Before that is sent, a colleague may move the order to another table. */
+    private _call: AskWaiter | null = null;
 
     constructor(objid: string | null, data: ModelSurroundings, options?: ModelOptions | null) {
         super('TICKET', objid, data, options);
@@ -149,7 +151,8 @@ export class Ticket extends TicketRecords {
 
     override get Children(): readonly BaseObject[] {
         const { products, requests, offers, extras, invoices, changes } = this;
-        return [...products, ...requests, ...offers, ...extras, ...invoices, ...changes];
+        const calls = new Set(this._call ? [...requests, this._call] : requests);
+        return [...products, ...calls, ...offers, ...extras, ...invoices, ...changes];
     }
 
     /** A new unit of a product with its options; it is on the ticket only when `CartAdd` has put it there. */
@@ -465,8 +468,10 @@ export class Ticket extends TicketRecords {
     }
 
     set request(request: AskWaiter | null) {
-        if (request) this.qrcode?.AddRequest(request);
-        else if (this.request) this.request.status = 'DE';
+        if (request) {
+            this._call = request;
+            this.qrcode?.AddRequest(request);
+        } else if (this.request) this.request.status = 'DE';
     }
 
     private _RemoveRequests(): void {
