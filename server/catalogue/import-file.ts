@@ -49,20 +49,26 @@ const title = (value: unknown): string => words(value)?.trim() || bad();
 const charged = (value: unknown): string => (String(value ?? '').startsWith('-') ? bad() : euros(value));
 const kind = (value: unknown): string =>
     value === 'SINGLE' || value === 'MULTIPLE' || value === 'FIXED' ? value : bad();
+/** Where it is prepared: no kitchen hears of any other place. Only what is named with the order may leave it open. */
+const maker = ({ type, generic }: Entry): string =>
+    type === 'BAR' || type === 'KIT' || (type === 'UNK' && generic === true) ? type : type == null ? 'BAR' : bad();
 
 const unpack = promisify<Uint8Array, AsyncUnzipOptions, Unzipped>(unzip);
 
 /** The groups of an exported catalogue; any other file is refused, and one for which there is no room. */
 export async function readCatalogue(zip: Uint8Array, hasRoom: (bytes: number) => boolean): Promise<readonly Entry[]> {
     const most = LARGEST.words + LARGEST.ratio * zip.length;
+    let isFound = false;
     try {
+        // Whoever unpacked it to change a price has packed its folder, and their editor may have put a mark before the text.
         const files = await unpack(zip, {
-            filter: ({ name, originalSize }) => name === 'catalog.json' && originalSize < most,
+            filter: ({ name, originalSize }) =>
+                !isFound && (isFound = /(^|\/)catalog\.json$/.test(name) && originalSize < most),
         });
-        const words = Buffer.from(files['catalog.json']);
+        const words = Buffer.from(Object.values(files)[0]);
         return hasMoreValues(words, MOST_VALUES) || !hasRoom(words.length)
             ? bad()
-            : list(JSON.parse(words.toString('utf8')));
+            : list(JSON.parse(new TextDecoder().decode(words)));
     } catch {
         return bad();
     }
@@ -143,7 +149,7 @@ export class CatalogueImport {
             parent,
             sort,
             price: charged(product.price),
-            type: words(product.type) ?? 'BAR',
+            type: maker(product),
             isgroup: false,
             generic: product.generic === true,
             flags: ProductFlags.with(null, {

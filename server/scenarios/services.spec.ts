@@ -374,8 +374,9 @@ describe('the catalogue', () => {
                 products: [{ name: 'Rodaballo', price: '0', market: true, weight: true, hideapp: true }],
             },
         ];
-        const send = async (content: unknown) => {
-            const file = Buffer.from(zipSync({ 'catalog.json': strToU8(JSON.stringify(content)) })).toString('base64');
+        const send = async (content: unknown, name = 'catalog.json', mark = '') => {
+            const text = strToU8(mark + JSON.stringify(content));
+            const file = Buffer.from(zipSync({ [name]: text })).toString('base64');
             const packets = [file.slice(0, 40), file.slice(40)];
             const id = String(Math.random());
             const codes: number[] = [];
@@ -390,10 +391,13 @@ describe('the catalogue', () => {
             { name: ' ' },
             { name: 'x', price: '-100' },
             { name: 'x', categories: [{ name: 'y', type: 'ANY' }] },
+            { name: 'x', type: 'KITCHEN' },
+            { name: 'x', type: 'UNK' },
         ];
         for (const product of wrong) expect(await send([{ name: 'Rota', products: [product] }])).toBe(9);
         expect(await send([{ name: 'Sin fin', products: Array(30_000).fill({ name: 'x' }) }])).toBe(9);
-        expect(await send(groups)).toBe(0);
+        // As somebody packs it who has changed a price by hand.
+        expect(await send(groups, 'carta/catalog.json', '\uFEFF')).toBe(0);
         await bar.owner.catchUp();
         const found = bar.owner
             .all('PRODUCT')
