@@ -44,7 +44,7 @@ const ice = (ref: string): SharedCategory => ({
 });
 
 /** Products that most bars sell, for venues that would rather choose than type. Groups stand before their products. */
-export const SHARED_CATALOGUE: readonly SharedEntry[] = [
+const SPANISH: readonly SharedEntry[] = [
     group('cervezas', 'Cervezas', 'beer', 'BAR'),
     ...items(
         'cervezas',
@@ -121,3 +121,56 @@ export const SHARED_CATALOGUE: readonly SharedEntry[] = [
     group('postres', 'Postres', 'cheesecake', 'KIT'),
     ...items('postres', 'KIT', ['Flan', 'flan'], ['Tarta de queso', 'cheesecake'], ['Tarta de manzana', 'cake-apple']),
 ];
+
+/** All names above. */
+const NAMES: Readonly<Record<string, string>> = {
+    Cervezas: 'Beers',
+    Caña: 'Small beer',
+    Clara: 'Shandy',
+    Tercio: 'Bottled beer',
+    'Cerveza sin alcohol': 'Alcohol-free beer',
+    Vinos: 'Wines',
+    'Copa de tinto': 'Glass of red',
+    'Copa de blanco': 'Glass of white',
+    'Copa de rosado': 'Glass of rosé',
+    Refrescos: 'Soft drinks',
+    Cola: 'Cola',
+    Naranja: 'Orange',
+    Limón: 'Lemon',
+    Tónica: 'Tonic water',
+    'Al gusto': 'To taste',
+    'Con hielo': 'With ice',
+    'Con limón': 'With lemon',
+    Cafés: 'Coffee and tea',
+    'Café con leche': 'White coffee',
+    Leche: 'Milk',
+    Entera: 'Whole',
+    Semidesnatada: 'Semi-skimmed',
+    'Sin lactosa': 'Lactose-free',
+    Avena: 'Oat',
+    Café: 'Coffee',
+    Descafeinado: 'Decaffeinated',
+    'Descafeinado con leche': 'White decaffeinated coffee',
+    Infusión: 'Tea',
+    Sabor: 'Flavour',
+    Manzanilla: 'Camomile',
+    'Poleo menta': 'Mint',
+    'Té verde': 'Green tea',
+    'Té negro': 'Black tea',
+    'Con el té': 'With the tea',
+    Raciones: 'Dishes to share',
+    'Patatas bravas': 'Spicy potatoes',
+    Croquetas: 'Croquettes',
+    Calamares: 'Fried squid',
+    'Tortilla de patatas': 'Spanish omelette',
+    'Ensalada mixta': 'Mixed salad',
+    Postres: 'Desserts',
+    Flan: 'Crème caramel',
+    'Tarta de queso': 'Cheesecake',
+    'Tarta de manzana': 'Apple tart',
+};
+
+const inEnglish = (key: string, value: unknown) => (key === 'name' ? NAMES[String(value)] : value);
+
+/** The catalogue in each language. */
+export const SHARED_CATALOGUE = { ES: SPANISH, EN: JSON.parse(JSON.stringify(SPANISH), inEnglish) as typeof SPANISH };

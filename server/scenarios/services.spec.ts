@@ -348,6 +348,10 @@ describe('the catalogue', () => {
             if (photo) expect((await fetch(`${root()}catalog/image/${photo}`)).status, photo).toBe(200);
         }
         expect((await fetch(`${root()}catalog/image/..%2F..%2Fpackage.json`)).status).toBe(404);
+        const english = await bar.waiter.device.ask('catalog/catalog.php', { lang: 'EN' });
+        expect(english).toMatchObject({ 0: { ref: 'cervezas', name: 'Beers' } });
+        const countNames = (list: unknown) => JSON.stringify(list).split('"name":').length;
+        expect(countNames(english)).toBe(countNames(entries));
     });
 
     it('is imported from packets, all of it or nothing', async () => {
@@ -429,6 +433,8 @@ describe('files and pictures', () => {
         const pdf = await PDFDocument.load(Buffer.from(sheet.base64, 'base64'));
         expect(pdf.getPageCount()).toBe(2);
         expect((await bar.owner.device.ask('place/qrcodes.php', { place: bar.place })).pdfurl).toBe(pdfurl);
+        const english = await bar.owner.device.ask('place/qrcodes.php', { place: bar.place, lang: 'EN' });
+        expect(english.pdfurl).not.toBe(pdfurl);
         expect((await load(`${root()}upload/beer.webp`)).errorcode).toBe(0);
         const closed = [
             'upload/../zentabo.sqlite',

@@ -10,7 +10,7 @@ import { fromHome } from '../../home';
 import { record, text } from '../../http/input';
 import { mayLeave } from '../../rights/share';
 
-export const catalog: Handler = () => bare(SHARED_CATALOGUE);
+export const catalog: Handler = ({ query }) => bare(SHARED_CATALOGUE[query.lang === 'EN' ? 'EN' : 'ES']);
 
 /** A picture of the shared catalogue. */
 export const image: Handler = async ({ name }) => {

@@ -5,7 +5,6 @@ import { create } from 'qrcode';
 import { Refusal, type Handler, type PlaceCall } from '../../http/answer';
 import { storeUpload } from '../../files';
 import { mayLeave } from '../../rights/share';
-import type { Row } from '../../store/store';
 
 const [WIDTH, HEIGHT] = [595.28, 841.89];
 const [COLUMNS, ROWS] = [3, 4];
@@ -14,7 +13,7 @@ const CELL = { width: (WIDTH - 2 * MARGIN) / COLUMNS, height: (HEIGHT - 2 * MARG
 const CODE = 128;
 
 /** Makes a sheet with the codes of all tables, to be cut out and put on them. */
-export const qrcodes: Handler<PlaceCall> = async ({ store, site, place, caller }) => {
+export const qrcodes: Handler<PlaceCall> = async ({ store, site, place, caller, query }) => {
     const tables = store
         .find('QRCODE', { place })
         .filter(({ status }) => status !== 'DE')
@@ -30,6 +29,7 @@ export const qrcodes: Handler<PlaceCall> = async ({ store, site, place, caller }
         return Array.from(String(text ?? ''), sign => (known.has(sign.codePointAt(0)!) ? sign : ' ')).join('');
     };
     const venue = written(store.get('PLACE', place)?.name).slice(0, 40);
+    const word = query.lang === 'EN' ? 'Table' : 'Mesa';
     let page = sheet.addPage([WIDTH, HEIGHT]);
     for (const [index, table] of tables.entries()) {
         // Others are served between two tables.
@@ -49,7 +49,7 @@ export const qrcodes: Handler<PlaceCall> = async ({ store, site, place, caller }
         centre(page, venue, left, top - 18, 9, plain);
         const link = site.page('qr-access', { validQR: table.authorization as string, table: table.objid });
         page.drawSvgPath(codeOf(link), { x: left + (CELL.width - CODE) / 2, y: top - 28, color: grayscale(0) });
-        centre(page, written(nameOf(table)), left, top - 52 - CODE, 20, bold);
+        centre(page, written(`${table.prefix || word} ${table.number}`), left, top - 52 - CODE, 20, bold);
     }
     const content = await sheet.save({ objectsPerTick: 1 });
     if (!mayLeave(caller, content.length)) throw new Refusal(ErrorCode.Unapplicable);
@@ -70,8 +70,6 @@ function codeOf(link: string): string {
     });
     return fields.join('');
 }
-
-const nameOf = ({ prefix, number }: Row): string => `${prefix || 'Mesa'} ${number}`;
 
 function centre(page: PDFPage, text: string, left: number, y: number, size: number, font: PDFFont): void {
     page.drawText(text, { x: left + (CELL.width - font.widthOfTextAtSize(text, size)) / 2, y, size, font });
