@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { Catalogue } from './screens/catalogue';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
+import { TicketsTab } from './screens/tickets-tab';
 import { VenueChooser } from './screens/venue-chooser';
 import { OWNER, PHONE, journey } from './support/journey';
 
@@ -49,6 +51,17 @@ it('Back closes what lies on top, one after the other, and a reload keeps the se
     await expect.poll(() => menu.order).toMatch(/^1\s/);
     await page.goBack();
     await table.waitFor();
+    expect(page.url()).toBe(address);
+
+    const catalogue = await new Catalogue(page).open();
+    await catalogue.choose('cervezas');
+    await catalogue.card('cana').waitFor();
+    await page.goBack();
+    await catalogue.card('cervezas').waitFor();
+    const tickets = await new TicketsTab(page).open();
+    await tickets.show(12);
+    await page.goBack();
+    await tickets.card(12).waitFor();
     expect(page.url()).toBe(address);
 
     await page.reload();

@@ -37,7 +37,7 @@ interface Tab extends Common {
 export interface PanelInputs {
     'ui-place-view': Common & { readonly ticket?: Ticket | null };
     'ui-tab-order': Tab;
-    'ui-tab-tickets': Common & { readonly ticket?: Ticket | null };
+    'ui-tab-tickets': Tab & { readonly ticket?: Ticket | null };
     'ui-tab-products': Tab;
     'ui-tab-offers': Tab;
     'ui-tab-extras': Tab;

@@ -8,11 +8,9 @@ import {
     Output,
     SimpleChanges,
     inject,
-    signal,
 } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
-import { backCloses } from '../../../../modules/common/back-service';
 import { GenericUtils } from '../../../../modules/common/generic-utils';
 import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../modules/common/overlay-service';
@@ -79,14 +77,9 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
     protected readonly first = FIRST_CARDS;
     protected readonly nameOfOrder = nameOfOrder;
     private readonly _dialogs = new OneAtATime();
-    private readonly _isOpen = signal(false);
 
     constructor() {
         super();
-        backCloses(
-            () => this._isOpen() && this.hasParent,
-            () => this.MoveBack(),
-        );
         const minutes = newMinutes(inject(dataService).Clock);
         this.FollowHeld(
             () => this.ticket,
@@ -98,7 +91,7 @@ export class UiTicketSelect extends ProductMenu implements OnChanges, OnDestroy 
     /** Offers and supplements are worked out on an order that somebody works on. */
     ngOnChanges({ ticket }: SimpleChanges): void {
         if (!ticket) return;
-        this._isOpen.set(this.ticket !== null);
+        this.isShown.set(this.ticket !== null);
         const before = ticket.previousValue as Ticket | null | undefined;
         if (before) this._leave(before);
         if (!this.ticket) return this._startOver();

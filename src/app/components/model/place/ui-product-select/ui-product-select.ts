@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
 import { alertService } from '../../../../modules/common/alert-service';
+import { backCloses } from '../../../../modules/common/back-service';
 import { GenericUtils } from '../../../../modules/common/generic-utils';
 import { dataService } from '../../../../modules/data-service';
 import type { Extra } from '../../../../modules/model/extra';
@@ -55,6 +56,14 @@ export class UiProductSelect extends GroupScreen implements OnInit {
     private _selected: Product | null = null;
     private readonly _included = new Set<ProductOption>();
     private _all = false;
+
+    constructor() {
+        super();
+        backCloses(
+            () => true,
+            () => this.OnCancel(),
+        );
+    }
 
     ngOnInit(): void {
         this._picked = new PickedProducts(this.products);

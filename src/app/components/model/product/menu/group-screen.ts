@@ -1,5 +1,6 @@
 import { Directive, ElementRef, Injector, afterNextRender, computed, inject, signal, viewChild } from '@angular/core';
 import { announceService } from '../../../../modules/common/announce-service';
+import { backCloses } from '../../../../modules/common/back-service';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { Product } from '../../../../modules/model/product';
 
@@ -22,6 +23,16 @@ export abstract class GroupScreen extends languageSupport {
     private readonly _steps = signal(TOP);
     /** What was entered: the innermost first, and the top of the menu, which is null, last. */
     protected readonly entered = computed(() => this._steps().map(({ parent }) => parent));
+    /** Whoever keeps the screen while others are shown says so: Back leads out of a group only there. */
+    protected readonly isShown = signal(true);
+
+    constructor() {
+        super();
+        backCloses(
+            () => this.isShown() && this.hasParent,
+            () => this.MoveBack(),
+        );
+    }
 
     get Parent(): Product | null {
         return this._steps()[0].parent;

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, OnChanges, Output, inject } from '@angular/core';
 import { alertService } from '../../../../modules/common/alert-service';
+import { backCloses } from '../../../../modules/common/back-service';
 import { languageSupport } from '../../../../modules/common/language-support';
 import type { Extra } from '../../../../modules/model/extra';
 import type { Place } from '../../../../modules/model/place';
@@ -38,6 +39,10 @@ export class UiTableSelect extends languageSupport implements OnChanges {
 
     constructor() {
         super();
+        backCloses(
+            () => true,
+            () => this.OnCancel(),
+        );
         this.FollowHeld(
             () => this.place,
             place => place.OnTargetRefresh('QRCODE'),

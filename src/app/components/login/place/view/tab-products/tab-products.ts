@@ -93,6 +93,7 @@ export class TabProducts extends GroupScreen implements OnChanges {
 
     /** Whoever goes elsewhere has sorted enough. */
     ngOnChanges(): void {
+        this.isShown.set(this.active);
         if (!this.active) this.Sorting = false;
     }
 

@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { Subscription } from 'rxjs';
+import { backCloses } from '../../../../../modules/common/back-service';
 import { languageSupport } from '../../../../../modules/common/language-support';
 import { dataService } from '../../../../../modules/data-service';
 import type { Place } from '../../../../../modules/model/place';
@@ -60,6 +61,7 @@ const CHOICES: Readonly<Record<Chooser, object>> = {
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TabTickets extends languageSupport implements OnChanges {
+    @Input() active = false;
     @Input() user: User | null = null;
     @Input({ required: true }) place!: Place;
     @Input() ticket: Ticket | null = null;
@@ -71,6 +73,7 @@ export class TabTickets extends languageSupport implements OnChanges {
     private readonly _scroll = viewChild.required<ElementRef<HTMLElement>>('scroll');
 
     protected readonly selected = signal<Ticket | null>(null);
+    private readonly _isShown = signal(false);
     protected readonly Chooser = signal<Chooser>('opn');
     protected readonly ShowOptions = signal(false);
     protected readonly choosers = ['all', 'opn', 'cls'] as const;
@@ -93,6 +96,10 @@ export class TabTickets extends languageSupport implements OnChanges {
 
     constructor() {
         super();
+        backCloses(
+            () => this._isShown() && this.selected() !== null,
+            () => this.SelectTicket(null),
+        );
         this.Follow(this._sync.OnRefreshPercent, () => this._refreshSoon());
         this.Follow(inject(dataService).Clock.OnOneMinuteTick, () => this._refresh());
         this.Follow(this.filterForm.valueChanges, () => this._filter());
@@ -113,6 +120,7 @@ export class TabTickets extends languageSupport implements OnChanges {
     }
 
     ngOnChanges({ ticket }: SimpleChanges): void {
+        this._isShown.set(this.active);
         if (ticket) this.selected.set(this.ticket);
     }
 
