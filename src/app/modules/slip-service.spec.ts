@@ -155,18 +155,22 @@ it('tells of a cancelled order under its own title, and of nothing that was take
     ]);
 });
 
-it('has no served dish cooked again because its price is another now', async () => {
+it.each(['before', 'while'])('a dish that is served %s its price is changed is not cooked again', async when => {
     const ticket = await placed(sell('Merluza', 'KIT'));
-    ticket.status = 'RD';
-    await bar.send(ticket);
+    const serve = () => {
+        ticket.status = 'RD';
+        return bar.send(ticket);
+    };
+    if (when === 'before') await serve();
     const copy = ticket.Copy();
     const [old] = copy.products;
     const invited = copy.ToCart(old.product!, [], { fixedp: 0, market: null, weight: null });
-    invited.AddEvent('RD');
+    if (when === 'before') invited.AddEvent('RD');
     copy.CartSet(old, invited);
+    if (when === 'while') await serve();
     await bar.send(staff.placeOrder(copy));
     await quiet();
-    expect([ticket.price, told('cocina', 'Merluza')]).toEqual([0, 1]);
+    expect([ticket.price, ticket.ToPrepare, told('cocina', 'Merluza')]).toEqual([0, false, 1]);
 });
 
 it('says which table the guests have left, as long as something is still to come', async () => {

@@ -1,5 +1,6 @@
 import type { Ticket } from '../ticket';
 import { joinNotes, sourcesOf, unitsOfCopy } from './ticket-edits';
+import { likeness } from '../paper/order-slip';
 import type { TicketExtra } from '../ticket-extra';
 import type { TicketOffer } from '../ticket-offer';
 import type { TicketProduct } from '../ticket-product';
@@ -40,6 +41,7 @@ export function othersOf(copy: Ticket): readonly Ticket[] {
 export function applyCopy(copy: Ticket): Ticket {
     const ticket = copy.CopyOf as Ticket;
     const { added, removed, notes, extras } = editsOf(copy);
+    const goneOf = (item: TicketProduct) => [...copy.Edits!.removed].find(({ CopyOf }) => CopyOf === item)!;
     // One that came about on the copy costs what it did there, also where the ticket still has one with a price set by hand.
     const offers = copy.offers.filter(applied => isRepriced(applied) || (applied.IsValid && !applied.CopyOf));
     // Read while the units are still on the copy.
@@ -48,14 +50,18 @@ export function applyCopy(copy: Ticket): Ticket {
         item.ticket = ticket;
         item.offer = null;
     }
+    for (const item of removed) {
+        // Served while it was being changed here.
+        const same = item.IsServed && added.find(other => !other.IsServed && likeness(other) === likeness(item));
+        if (same && !goneOf(item).IsServed) same.AddEvent('RD');
+    }
     ticket.CartAdd(...added);
     // What has come in place of a served dish is that dish, at another price.
     for (const item of added) if (item.IsServed) ticket.Edits?.added.delete(item);
     // What another device has been paid for meanwhile is to be given back.
     for (const item of removed) {
         // One that was replaced on the copy says what was lost by that.
-        const gone = [...copy.Edits!.removed].find(({ CopyOf }) => CopyOf === item)!;
-        if (item.EndStatus === 'DE') item.price = gone.price;
+        if (item.EndStatus === 'DE') item.price = goneOf(item).price;
         item.status = item.EndStatus;
         // Who prepared it would leave out the next one.
         if (!item.IsServed) item.ticket?.CartDel(item, false);

@@ -57,7 +57,7 @@ function withoutPairs(toInsert: readonly TicketProduct[], toDelete: readonly Tic
 }
 
 /** A cook goes by names: a dish that was typed, or saved anew, has another record with each price. */
-function likeness({ product, weight, comments, options }: TicketProduct): string {
+export function likeness({ product, weight, comments, options }: TicketProduct): string {
     const { name, type, parent } = product ?? {};
     return JSON.stringify([
         name,
