@@ -5,6 +5,7 @@ import { randomInt } from 'node:crypto';
 import type { Services } from '../http/answer';
 import { optionOf } from '../option';
 import { isSettled, isTaken } from '../merging/payments';
+import { isComplete } from '../orders/new-orders';
 import { openTicket } from '../orders/stored-ticket';
 import type { Checkout } from '../store/checkouts';
 import { noteNewUnit } from '../store/new-units';
@@ -17,6 +18,10 @@ export function isPayable(store: Store, ticket: Row | null): ticket is Row {
     // From a certain amount on a ticket needs an invoice, which staff write.
     return centsOf(ticket) > 0 && centsOf(ticket) < INVOICE_MAX_PRICE * 100 && !lacksPrice(store, ticket);
 }
+
+/** Where guests pay first, nobody has seen yet whether their order can be had. */
+export const canBeServed = (ticket: Row, services: Services): boolean =>
+    ticket.status !== 'PR' || isComplete(openTicket(ticket, services).ticket);
 
 /** Staff have yet to say what a product of the day costs. */
 function lacksPrice(store: Store, ticket: Row): boolean {
@@ -34,8 +39,8 @@ export function takesPayPal(store: Store, place: string, cents: number): boolean
 }
 
 /**
- * Enters a confirmed payment, within one transaction. Fails when a ticket was settled or changed meanwhile: then the
- * payment must not be taken.
+ * Enters a confirmed payment, within one transaction. Fails when a ticket was settled or changed meanwhile, or something
+ * of it has run out: then the payment must not be taken.
  */
 export function book(services: Services, checkout: Checkout): Checkout {
     const { store } = services;
@@ -43,7 +48,7 @@ export function book(services: Services, checkout: Checkout): Checkout {
     const isSame = found.every(
         (ticket, at) => isPayable(store, ticket) && centsOf(ticket) === checkout.tickets[at].cents,
     );
-    if (!isSame) return { ...checkout, state: 'failed' };
+    if (!isSame || !found.every(ticket => canBeServed(ticket!, services))) return { ...checkout, state: 'failed' };
     const transaction = `SANDBOX${randomInt(1e11, 1e12)}`;
     for (const ticket of found) settle(ticket!, checkout, transaction, services);
     return { ...checkout, state: 'paid', transaction };

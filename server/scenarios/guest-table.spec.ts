@@ -213,6 +213,17 @@ it('an order that has grown since its guest went to the payment page stays open'
     expect(await stored('TICKET', objid)).toMatchObject({ status: 'AC', price: '11.00', payment: null });
 });
 
+it('nobody pays first for what has run out while the payment page was open', async () => {
+    await option('optionPrePayment', '1');
+    const { objid } = await order(guest, 'AC', [bar.product]);
+    const pay = await checkOut(objid);
+    await bar.waiter.sync(update('PRODUCT', bar.product, { status: 'UN' }));
+    expect((await pay()).headers.get('location')).toContain('on-payment/failure');
+    await bar.waiter.sync(update('PRODUCT', bar.product, { status: 'AC' }));
+    expect((await payOnline(objid)).headers.get('location')).toContain('on-payment/success');
+    await option('optionPrePayment', '0');
+});
+
 it('an order keeps the number under which it is recorded', async () => {
     const { place } = bar;
     const { ticket } = await guest.device.ask('device/newticket.php', { place, serial: '00000000', invoice: 0 });

@@ -11,10 +11,8 @@ import {
 } from '../../http/answer';
 import { escaped } from '../../http/escaped';
 import { id, text } from '../../http/input';
-import { isComplete } from '../../orders/new-orders';
 import { printLater } from '../../orders/slips';
-import { openTicket } from '../../orders/stored-ticket';
-import { book, centsOf, isPayable, takesPayPal } from '../../paypal/booking';
+import { book, canBeServed, centsOf, isPayable, takesPayPal } from '../../paypal/booking';
 import { plainPage } from '../../http/plain-page';
 import { readSandbox } from '../../upkeep/sandbox';
 import { mayLeave, ROW } from '../../rights/share';
@@ -29,10 +27,6 @@ const sum = ({ tickets }: Pick<Checkout, 'tickets'>): number => tickets.reduce((
 /** Whether guests of a venue may pay on the page that stands in for PayPal, where no money moves. */
 const isTested = ({ site, store }: Services, place: string): boolean =>
     site.settings.testPayments ?? isDemo(store, place);
-
-/** Where guests pay first, nobody has seen yet whether their order can be had. */
-const canBeServed = (ticket: Row, services: Services): boolean =>
-    ticket.status !== 'PR' || isComplete(openTicket(ticket, services).ticket);
 
 /** Prepares the payment of tickets of the guest's own table. What they cost is looked up here. */
 export const checkout: Handler<SessionCall> = call => {
