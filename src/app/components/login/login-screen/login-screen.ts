@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { merge } from 'rxjs';
+import { platformService } from '../../../modules/common/platform-service';
 import { viewService } from '../../../modules/view-service';
 import { AccountForms } from '../../common/account-forms';
 import { IonIcon } from '../../common/icons';
@@ -32,6 +33,7 @@ export class LoginScreen extends AccountForms {
     private readonly _injector = inject(Injector);
     private readonly _host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     protected readonly view = inject(viewService);
+    protected readonly platform = inject(platformService);
 
     protected readonly ownView = signal<OwnView>('LOGIN');
     protected readonly ShowPassword = signal(false);
