@@ -213,3 +213,14 @@ it.each([
     await screen.AcceptChanges();
     expect(TestBed.inject(toastService).ShowAlert).toHaveBeenCalledTimes(messages);
 });
+
+it('opens the accounts of customers once the venue is saved', async () => {
+    const { place, type, part } = await open();
+    const isSaved = vi.spyOn(place, 'IsCommited', 'get').mockReturnValue(false);
+    await type('optionPayAccount', true);
+    const button = part<HTMLButtonElement>('editinfo-accountsetup-button')!;
+    expect(button.disabled).toBe(true);
+    isSaved.mockRestore();
+    await type('optionPayAccount', true);
+    expect(button.disabled).toBe(false);
+});
