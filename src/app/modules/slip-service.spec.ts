@@ -174,17 +174,25 @@ it.each(['before', 'while'])('a dish that is served %s its price is changed is n
 });
 
 it('says which table the guests have left, as long as something is still to come', async () => {
-    const ticket = await placed(sell('Merluza', 'KIT'));
-    const move = async (table: QrCode | null) => {
-        staff.moveTo(ticket, table);
-        await bar.send(ticket);
+    const fish = sell('Merluza', 'KIT');
+    const ticket = await placed(fish);
+    const move = async (moved: Ticket, table: QrCode | null) => {
+        staff.moveTo(moved, table);
+        await bar.send(moved);
         await quiet();
         return paper['cocina'].map(page => page.querySelector('.kind .strike')?.textContent);
     };
     const { qrcode } = ticket;
-    expect(await move(null)).toEqual([undefined, '@place_print_ticket_table: 12']);
+    const told = [undefined, '@place_print_ticket_table: 12'];
+    expect(await move(ticket, null)).toEqual(told);
     ticket.status = 'RD';
-    expect(await move(qrcode)).toHaveLength(2);
+    expect(await move(ticket, qrcode)).toEqual(told);
+    // Who hears of an order only now knows no other table.
+    bar.place.SetConfigOption('optionPrePayment', true);
+    const unpaid = await placed(fish);
+    expect(await move(unpaid, null)).toEqual(told);
+    staff.pay(unpaid, 'PAYCASH');
+    expect(await move(unpaid, null)).toEqual([...told, undefined]);
 });
 
 it.each([

@@ -41,7 +41,8 @@ export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | 
     const added = new Set([...all, ...(edits?.added ?? [])]);
     // What was taken off before anybody heard of the order must not cancel what is paid.
     const removed = isNew ? [] : [...(edits?.removed ?? [])];
-    const changes = { ...withoutPairs([...added], removed), modified: edits?.head ?? false, left: edits?.left };
+    const left = isKnown ? edits?.left : undefined;
+    const changes = { ...withoutPairs([...added], removed), modified: edits?.head ?? false, left };
     return changes.modified || changes.toInsert.length || changes.toDelete.length ? changes : null;
 }
 
