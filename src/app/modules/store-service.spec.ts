@@ -187,6 +187,14 @@ describe('invoice numbers', () => {
         expect(store.GetLastTicket(place, 'A', 'F')).toBe('F00000001');
     });
 
+    it('gives two windows that sell at the same moment different ones', async () => {
+        const browser = new Browser();
+        // What one window writes has not reached the other yet.
+        const windows = [new Device(), new Device()].map(device => device.start(browser.Open().page));
+        const numbers = await Promise.all(windows.map(window => window.DrawNumber(place, 'A', 'T')));
+        expect(numbers).toEqual(['T00000001', 'T00000002']);
+    });
+
     it('never gives the number of an invoice again that the server has not seen yet', () => {
         store.SetLastTicket(place, 'A', { T: 41, R: 3, last: last('T00000041') });
         store.GetLastTicket(place, 'A', 'T');

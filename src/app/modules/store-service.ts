@@ -108,10 +108,11 @@ export class storeService {
     private readonly _values = new KeyValues(inject(database));
     private readonly _small = inject(smallStore);
     private readonly _address = inject(addressToken);
-    private readonly _changes = new PageList<ChangeRecord>(this._values, inject(openPages), CHANGES);
-    private readonly _slips = new PageList<StoredSlip>(this._values, inject(openPages), SLIPS);
+    private readonly _pages = inject(openPages);
+    private readonly _changes = new PageList<ChangeRecord>(this._values, this._pages, CHANGES);
+    private readonly _slips = new PageList<StoredSlip>(this._values, this._pages, SLIPS);
     private _staged: readonly StoredSlip[] | null = null;
-    private readonly _carts = new PageList<StoredCart>(this._values, inject(openPages), CARTS);
+    private readonly _carts = new PageList<StoredCart>(this._values, this._pages, CARTS);
     private readonly _caches = new Map<string, RowCache>();
     private readonly _counters = new Map<string, ServedCounters>();
     private readonly _logs = new Map<string, ActionsLog>();
@@ -254,6 +255,14 @@ export class storeService {
     GetLastTicket(place: PlaceReference, serial: string, letter?: InvoiceLetter | null): string | LastInvoice | null {
         const served = this._served(place, serial);
         return letter ? served.Next(letter) : served.Last;
+    }
+
+    /** The next number of the letter's series, which no other page of this browser gets, also not at the same moment. */
+    async DrawNumber(place: PlaceReference, serial: string, letter: InvoiceLetter): Promise<string> {
+        for (;;) {
+            const number = this.GetLastTicket(place, serial, letter);
+            if ((await this._pages?.Draw(`zbo-number-${serial}-${number}`)) ?? true) return number;
+        }
     }
 
     /** Counts a number that the server gave out as used; false when this device may have used it already. */

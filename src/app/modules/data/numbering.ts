@@ -69,7 +69,7 @@ export class Numbering {
         await this._store.CountersRestored;
         const { place, serial } = this._data;
         if (this._data.IsStaff) {
-            if (place?.objid) return this._store.GetLastTicket(place, serial, type);
+            if (place?.objid) return this._store.DrawNumber(place, serial, type);
             console.error('[DEVICE TICKET] No invoice number without a venue that the server knows');
             return null;
         }

@@ -3,11 +3,15 @@ import type { SmallStore } from './database';
 
 /** Where a page tells the next one of its tab which names it had. */
 const LEFT = 'zbo-page-names';
+/** What a page writes reaches the others of its browser well within this. */
+const SEEN_MS = 10_000;
 
 /** What the pages of one browser know of each other. */
 export interface Pages {
     /** Takes a name for this page until it ends, however that happens; false when another page has it. */
     Take(name: string): Promise<boolean>;
+    /** Takes a name that is used once; false when another page has just taken it. */
+    Draw(name: string): Promise<boolean>;
 }
 
 export class OpenPages implements Pages {
@@ -29,17 +33,25 @@ export class OpenPages implements Pages {
 
     async Take(name: string): Promise<boolean> {
         const isInherited = this._inherited.includes(name);
-        const isFree = new Promise<boolean>(resolve => {
-            const untilTheEnd = (lock: Lock | null) => {
-                resolve(lock !== null);
-                return lock && new Promise<never>(() => undefined);
-            };
-            // Where the browser refuses locks as such, nobody can be told from anybody.
-            this._locks.request(name, { ifAvailable: !isInherited }, untilTheEnd).catch(() => resolve(true));
-        });
+        const isFree = this._hold(name, !isInherited, new Promise<never>(() => undefined));
         const isTaken = isInherited || (await isFree);
         if (isTaken) this._taken.push(name);
         return isTaken;
+    }
+
+    Draw(name: string): Promise<boolean> {
+        return this._hold(name, true, new Promise(resolve => setTimeout(resolve, SEEN_MS)));
+    }
+
+    private _hold(name: string, ifAvailable: boolean, end: Promise<unknown>): Promise<boolean> {
+        return new Promise(resolve => {
+            const untilTheEnd = (lock: Lock | null) => {
+                resolve(lock !== null);
+                return lock && end;
+            };
+            // Where the browser refuses locks as such, nobody can be told from anybody.
+            this._locks.request(name, { ifAvailable }, untilTheEnd).catch(() => resolve(true));
+        });
     }
 }
 

@@ -11,6 +11,8 @@ import type { TicketChange } from '../ticket-change';
 
 const CERTIFICATE_LIMIT_MS = 4000;
 const MOST_FAILURES = 3;
+/** What one window has written reaches the others a moment later. */
+const SEEN_MS = 50;
 const HOUR = 3600_000;
 const DAY = 24 * HOUR;
 /** Somewhat earlier than the server begins, so that they don't both sign it. */
@@ -97,8 +99,15 @@ export class DocumentChain {
     private _inTurn(work: () => Promise<void>): Promise<void> {
         // Other windows of this device count in the same series.
         const locks = globalThis.navigator?.locks as LockManager | undefined;
-        const exclusive = async () => {
-            await (locks ? locks.request(`zbo-documents-${this._data.serial}`, work) : work());
+        const exclusive = () => {
+            if (!locks) return work();
+            return new Promise<void>((resolve, reject) => {
+                const held = async () => {
+                    await work().then(resolve, reject);
+                    await firstValueFrom(timer(SEEN_MS));
+                };
+                locks.request(`zbo-documents-${this._data.serial}`, held).catch(reject);
+            });
         };
         this._turn = this._turn.then(exclusive).catch(error => console.error('[TICKETBAI]', error));
         return this._turn;

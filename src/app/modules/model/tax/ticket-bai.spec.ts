@@ -148,6 +148,23 @@ describe('the document of an invoice', () => {
         expect(named).toEqual([undefined, signs[0], signs[1]]);
     });
 
+    it('is known to the other windows of the device before one of them signs the next', async () => {
+        let isFree = true;
+        const request = async (_name: string, work: () => Promise<void>) => {
+            isFree = false;
+            await work();
+            isFree = true;
+        };
+        vi.stubGlobal('navigator', { locks: { request } });
+        vi.useFakeTimers({ toFake: ['setInterval'] });
+        await order(1).DoCommit();
+        expect([data.last?.invoice, isFree]).toEqual(['T00000001', false]);
+        await vi.advanceTimersByTimeAsync(50);
+        expect(isFree).toBe(true);
+        vi.useRealTimers();
+        vi.unstubAllGlobals();
+    });
+
     it('another company begins a chain of its own, and cancels what the former one has issued in its name', async () => {
         const sold = order(1);
         await sold.DoCommit();
