@@ -164,6 +164,22 @@ it('what only the second of two payments covers is a paid order of its own, whic
     news.unsubscribe();
 });
 
+it('an offer that was only paid with the second of two payments is in the sums of that order alone', async () => {
+    const [small, middle, large] = bar.products;
+    const [ticket, other] = [await bar.order(small, large), await bar.order(middle)];
+    const [one, first] = bar.tills;
+    await bar.apart(first, () => {
+        const paid = same(first, ticket);
+        staff.pay(paid, 'PAYCARD');
+        staff.takeBack(paid, paid.products[1]);
+        staff.merge(ticket, other);
+        staff.pay(ticket, 'PAYCASH');
+        return [paid, ticket, other];
+    });
+    for (const till of [one, first])
+        await until(() => expect(bar.accounts(till)).toMatchObject({ paid: [12, 13.18], back: ['10.82', '9.00'] }));
+});
+
 it('who gives back money that another device had given back already hears of it, and how much that was', async () => {
     const [one, other] = bar.tills;
     const ticket = await bar.order(bar.products[0], bar.products[2]);

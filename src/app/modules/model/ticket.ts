@@ -23,6 +23,9 @@ import { TicketCommit } from './orders/ticket-commit';
 import { TicketControl } from './orders/ticket-control';
 import type { TicketData } from './ticket-data';
 import { type CartChange, TicketEdits } from './orders/ticket-edits';
+import type { TicketExtra } from './ticket-extra';
+import type { TicketInvoice } from './ticket-invoice';
+import type { TicketOffer } from './ticket-offer';
 import { TicketProduct } from './ticket-product';
 import { TicketRecords } from './orders/ticket-records';
 import { type Terms, TicketUpdate } from './orders/ticket-update';
@@ -139,6 +142,24 @@ export class Ticket extends TicketRecords {
     /** A unit that has moved to another ticket stays in the list of the old one. */
     override get products(): readonly TicketProduct[] {
         return (this.GetChildren('products') as readonly TicketProduct[]).filter(item => item.ticket === this);
+    }
+
+    override get offers(): readonly TicketOffer[] {
+        return this._OwnOf('offers') as readonly TicketOffer[];
+    }
+
+    override get extras(): readonly TicketExtra[] {
+        return this._OwnOf('extras') as readonly TicketExtra[];
+    }
+
+    override get invoices(): readonly TicketInvoice[] {
+        return this._OwnOf('invoices') as readonly TicketInvoice[];
+    }
+
+    /** The same holds for what the server gives to an order of its own, with the second of two payments. */
+    private _OwnOf(list: string): readonly DataObject[] {
+        // What has not come yet names no ticket.
+        return this.GetChildren(list).filter(part => (part.GetChild('ticket') ?? this) === this);
     }
 
     get IsEmpty(): boolean {
