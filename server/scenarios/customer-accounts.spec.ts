@@ -115,17 +115,19 @@ it('a waiter who corrects the address on an invoice takes the account along', as
 });
 
 it.each([
-    ['charge', [0, 1]],
-    ['deletion', [1, 0]],
+    ['charge', [1, 0]],
+    ['deletion', [0, 1]],
 ])(
     'an account that is charged on one device and deleted on another is valid again, when the %s is heard first',
     async (_, order) => {
-        const [account, known] = await openAccount(bar.tills[0]);
+        // Only owners may delete one.
+        const [owner, waiter] = bar.tills;
+        const [known, account] = await openAccount(owner);
         for (const { network } of bar.tills) network.Cut();
-        void charge(bar.tills[0], account, 12.5);
+        void charge(waiter, account, 12.5);
         known.status = 'DE';
         void known.DoCommit();
-        bar.tills[1].place.DelPayAccount(known);
+        owner.place.DelPayAccount(known);
         for (const { network, device } of order.map(at => bar.tills[at])) {
             network.Mend();
             await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
