@@ -191,6 +191,8 @@ export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: S
     // People call out what comes after the day.
     const [, day, number] = /^(.*-)?(.*)$/s.exec(escapeText(head.order))!;
     const order = `<b>${day ? `<span class="day">${day}</span>` : ''}${number}</b>`;
+    const moved =
+        head.left === undefined ? '' : `<span class="strike">${placeOf(head.left)}</span> &gt; ${placeOf(head.table)}`;
     const parts = [
         table(head.table ? 'head' : 'head bar', [
             row(cell(8, 'bold left', order), cell(4, 'bold right', placeOf(head.table))),
@@ -199,9 +201,7 @@ export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: S
             head.toccl
                 ? row(cell(12, 'left gone', tr('@place_print_ticket_canceled')))
                 : row(cell(12, 'left', tr(known))),
-            head.left === undefined
-                ? ''
-                : row(cell(12, 'left gone', `<span class="strike">${placeOf(head.left)}</span>`)),
+            moved && row(cell(12, 'left gone', moved)),
             row(cell(6, 'left', head.date), cell(6, 'right', head.time)),
         ]),
         head.comments && !head.toccl ? table('notes', [row(cell(12, 'italic', escapeText(head.comments)))]) : '',
