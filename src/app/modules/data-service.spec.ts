@@ -348,6 +348,43 @@ describe('an order that was not sent', () => {
         await until(() => expect(stored()).toBe('[]'));
     });
 
+    it('is either in the cart or among the changes, whenever the device dies while it is sent', async () => {
+        const { _uuid: sent } = await order();
+        const { set } = device.disk;
+        const kept = () => ['carts', 'syncdata'].map(name => device.disk.getItem(`zbo-stored-${name}`)?.includes(sent));
+        const seen: string[] = [];
+        vi.spyOn(device.disk, 'set').mockImplementation(async entries => {
+            await set.call(device.disk, entries);
+            seen.push(String(kept()));
+        });
+        await placeOrder(data.place!.cart[0]).DoCommit(false);
+        expect(seen).toContain('false,true');
+        expect(seen).not.toContain('false,false');
+    });
+
+    it('is in the cart again when the device dies while a change of it is being signed', async () => {
+        const ticket = placeOrder(await order());
+        await ticket.DoCommit(true);
+        await until(() => expect(stored()).toBe('[]'));
+        const { place } = data;
+        const copy = ticket.Copy();
+        place!.AddCart(copy);
+        copy.CartAdd(copy.ToCart(place!.products[0], []));
+        await until(() => expect(stored()).toContain(copy._uuid));
+
+        let sign!: () => void;
+        vi.spyOn(data, 'LogTicketAction').mockReturnValueOnce(new Promise(resolve => (sign = resolve)));
+        const isSent = placeOrder(copy).DoCommit(false);
+        // Another order is composed meanwhile, and kept as well.
+        const other = place!.CreateTicket(null);
+        other.comments = 'sin gluten';
+        await until(() => expect(stored()).toContain(other._uuid));
+        expect(stored()).toContain(copy._uuid);
+        sign();
+        await isSent;
+        expect(stored()).not.toContain(copy._uuid);
+    });
+
     it('is not there a second time once it has been sent', async () => {
         const cart = await order();
         const before = stored();

@@ -2,7 +2,7 @@ import { Injector } from '@angular/core';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { toServerTime } from '@wire/time';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { storeService } from './store-service';
+import { StoredCart, StoredSlip, storeService } from './store-service';
 import { MemoryDatabase, database, smallStore } from './store/database';
 import { OpenPages, Pages, openPages } from './store/open-pages';
 import { addressToken } from './store/page-address';
@@ -59,6 +59,22 @@ beforeEach(() => {
 });
 
 describe('stored records', () => {
+    it('have an order, its slips and the cart that it has left in one step, whatever is stored meanwhile', async () => {
+        const [slip, later] = ['one', 'two'].map(id => ({ id }) as StoredSlip);
+        const [sent, next] = ['a', 'b'].map(uuid => ({ uuid }) as StoredCart);
+        await store.SetCarts([sent]);
+        store.StageCarts([]);
+        store.StageSlips([slip]);
+        await Promise.all([store.SetCarts([next]), store.SetSlips([slip, later])]);
+        const kept = async () => {
+            const run = device.start();
+            return [await run.GetChanges(), await run.GetCarts(), await run.GetSlips()];
+        };
+        expect(await kept()).toEqual([null, [sent], []]);
+        await store.SetChanges([change('a')]);
+        expect(await kept()).toEqual([[change('a')], [next], [slip, later]]);
+    });
+
     it('reads what was asked to be written before, also after a removal', async () => {
         void store.SetChanges([change('a')]);
         void store.SetChanges([change('b')]);

@@ -14,7 +14,7 @@ import { KeyValues } from './store/key-values';
 import { mergeItem } from './store/merged-rows';
 import { openPages } from './store/open-pages';
 import { addressToken } from './store/page-address';
-import { PageList } from './store/page-list';
+import { Contents, PageList } from './store/page-list';
 import { CacheRecord, RowCache } from './store/row-cache';
 import { LastServed, ServedCounters } from './store/served-counters';
 
@@ -111,8 +111,9 @@ export class storeService {
     private readonly _pages = inject(openPages);
     private readonly _changes = new PageList<ChangeRecord>(this._values, this._pages, CHANGES);
     private readonly _slips = new PageList<StoredSlip>(this._values, this._pages, SLIPS);
-    private _staged: readonly StoredSlip[] | null = null;
     private readonly _carts = new PageList<StoredCart>(this._values, this._pages, CARTS);
+    /** What the next changes came of. */
+    private _staged: { readonly slips?: readonly StoredSlip[]; readonly carts?: readonly StoredCart[] } = {};
     private readonly _caches = new Map<string, RowCache>();
     private readonly _counters = new Map<string, ServedCounters>();
     private readonly _logs = new Map<string, ActionsLog>();
@@ -172,9 +173,12 @@ export class storeService {
 
     /** Answers whether the list is stored; most callers need not wait. */
     async SetChanges(changes: readonly ChangeRecord[]): Promise<boolean> {
-        const slips = this._staged;
-        this._staged = null;
-        const stored = await (slips ? this._slips.SetWith(slips, this._changes, changes) : this._changes.Set(changes));
+        const { slips, carts } = this._staged;
+        this._staged = {};
+        const others: Contents[] = [];
+        if (slips) others.push({ list: this._slips, items: slips });
+        if (carts) others.push({ list: this._carts, items: carts });
+        const stored = await (others.length ? this._changes.SetWith(others, changes) : this._changes.Set(changes));
         if (this.OnUnsaved.value === stored) this.OnUnsaved.next(!stored);
         return stored;
     }
@@ -195,12 +199,19 @@ export class storeService {
 
     /** The same list as for `SetSlips`, stored in one step with the changes that it came of. */
     StageSlips(slips: readonly StoredSlip[]): void {
-        this._staged = slips;
+        this._staged = { ...this._staged, slips };
     }
 
     /** The orders that were not sent yet. */
-    SetCarts(carts: readonly StoredCart[]): Promise<boolean> {
-        return this._carts.Set(carts);
+    async SetCarts(carts: readonly StoredCart[]): Promise<boolean> {
+        if (!this._staged.carts) return this._carts.Set(carts);
+        this.StageCarts(carts);
+        return true;
+    }
+
+    /** The same without an order whose changes are stored next: a device that dies then has it in the one or the other. */
+    StageCarts(carts: readonly StoredCart[]): void {
+        this._staged = { ...this._staged, carts };
     }
 
     async GetCarts(): Promise<readonly StoredCart[]> {
@@ -208,9 +219,10 @@ export class storeService {
     }
 
     /** The order slips that no printer has taken yet. */
-    SetSlips(slips: readonly StoredSlip[]): Promise<boolean> {
-        this._staged = null;
-        return this._slips.Set(slips);
+    async SetSlips(slips: readonly StoredSlip[]): Promise<boolean> {
+        if (!this._staged.slips) return this._slips.Set(slips);
+        this.StageSlips(slips);
+        return true;
     }
 
     async GetSlips(): Promise<readonly StoredSlip[]> {

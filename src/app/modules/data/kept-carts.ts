@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { Subscription, auditTime, filter, merge } from 'rxjs';
+import { Subscription, auditTime, filter } from 'rxjs';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
 import type { dataService } from '../data-service';
@@ -74,13 +74,20 @@ export class KeptCarts {
             stored.filter(cart => isOwn(cart) && isNew(cart)),
         );
         const others = stored.filter(cart => !isOwn(cart) && isNew(cart));
-        const save = () => this._save(place, who, others);
-        const sent = place.OnTicket.pipe(filter(({ event }) => event === 'OnStore'));
-        this._following = merge(place.OnCartChange.pipe(auditTime(PAUSE_MS)), sent).subscribe(news => {
-            if (news) this._sent.add(news.ticket);
-            save();
+        const save = () => void this._store.SetCarts(this._list(place, who, others));
+        this._following = place.OnCartChange.pipe(auditTime(PAUSE_MS)).subscribe(save);
+        const storing = place.OnTicket.pipe(filter(({ event }) => event === 'OnStore')).subscribe(({ ticket }) => {
+            this._end(ticket, place.cart);
+            this._store.StageCarts(this._list(place, who, others));
         });
+        this._following.add(storing);
         save();
+    }
+
+    /** Its changes are about to be stored, or those that were made on a copy of it. */
+    private _end(ticket: Ticket, open: readonly Ticket[]): void {
+        const isIts = (cart: Ticket) => cart.CopyOf === ticket && !open.includes(cart);
+        for (const cart of [ticket, ...[...this._own.keys()].filter(isIts)]) this._sent.add(cart);
     }
 
     private _refill(place: Place, carts: readonly StoredCart[]): void {
@@ -96,11 +103,11 @@ export class KeptCarts {
         return this._sync.IdOf(uuid) !== null || this._sync.Changes.some(({ relation }) => relation._uuid === uuid);
     }
 
-    private _save(place: Place, who: string, others: readonly StoredCart[]): void {
+    private _list(place: Place, who: string, others: readonly StoredCart[]): readonly StoredCart[] {
         // An order that was sent stays until its changes are stored, which may take as long as the server's answer.
         // Those of guests may be paid before they count; staff have given up what they left without sending it.
-        const isSending = ({ CopyOf, status }: Ticket) =>
-            !CopyOf && status !== 'DE' && (status !== 'PR' || !this._data.IsStaff);
+        const isSending = ({ CopyOf, isplaced, status }: Ticket) =>
+            CopyOf ? isplaced : status !== 'DE' && (status !== 'PR' || !this._data.IsStaff);
         const sending = [...this._own].filter(([cart]) => isSending(cart) && !this._sent.has(cart));
         const open = place.cart.flatMap(cart => {
             const kept = this._isKnown(cart._uuid) ? null : keepCart(cart);
@@ -111,6 +118,6 @@ export class KeptCarts {
         const own = [...this._own.values()].map(cart => ({ ...cart, place: place.objid!, who, at }));
         const all = [...others, ...own];
         this._stored = Promise.resolve(all);
-        void this._store.SetCarts(all);
+        return all;
     }
 }

@@ -90,6 +90,9 @@ export class TicketData extends DataObject {
     /** Somebody is being asked for the sum that is shown: offers and supplements that begin or end now don't change it. */
     isagreed = false;
 
+    /** A copy whose changes were made on the order itself. */
+    isplaced = false;
+
     /** Everything that makes up its price is here: sums made of less would be wrong. */
     get IsComplete(): boolean {
         // Asked for every ticket of every table that is drawn: nothing is put together first.

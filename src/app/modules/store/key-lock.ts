@@ -3,12 +3,17 @@ export class KeyLock {
     /** For each key that is held, those who wait for it. */
     private readonly _waiting = new Map<string, (() => void)[]>();
 
-    async Hold<T>(key: string, job: () => Promise<T>): Promise<T> {
-        await this._AddCompleted(key);
+    Hold<T>(key: string, job: () => Promise<T>): Promise<T> {
+        return this.HoldAll([key], job);
+    }
+
+    /** Takes its place in all lines at once, so that jobs with several keys never wait for each other. */
+    async HoldAll<T>(keys: readonly string[], job: () => Promise<T>): Promise<T> {
+        await Promise.all(keys.map(key => this._AddCompleted(key)));
         try {
             return await job();
         } finally {
-            this._DelCompleted(key);
+            for (const key of keys) this._DelCompleted(key);
         }
     }
 

@@ -39,11 +39,11 @@ export class KeyValues {
         return this.Lock.Hold(key, () => this.Write(key, [[key, text]], 'strict'));
     }
 
-    /** The same for two values: both are stored, or none. */
-    _SetBoth(one: readonly [string, unknown], other: readonly [string, unknown]): Promise<boolean> {
-        const entries = [one, other].map(([key, value]) => [key, JSON.stringify(value)] as const);
-        const write = () => this.Write(other[0], entries, 'strict');
-        return this.Lock.Hold(one[0], () => this.Lock.Hold(other[0], write));
+    /** The same for several values: all are stored, or none. */
+    _SetAll(values: readonly (readonly [key: string, value: unknown])[]): Promise<boolean> {
+        const entries = values.map(([key, value]) => [key, JSON.stringify(value)] as const);
+        const keys = entries.map(([key]) => key);
+        return this.Lock.HoldAll(keys, () => this.Write(keys.join(), entries, 'strict'));
     }
 
     /** Changes fields of a stored record, with no other write in between; stores `whole` where there is none. */

@@ -2,6 +2,11 @@ import type { KeyValues } from './key-values';
 import type { Pages } from './open-pages';
 import { PageKeys } from './page-keys';
 
+export interface Contents {
+    readonly list: PageList<unknown>;
+    readonly items: readonly unknown[];
+}
+
 /** A list that each page of a browser keeps for itself, with what pages that have ended left behind. */
 export class PageList<T> {
     private readonly _keys: PageKeys;
@@ -26,11 +31,12 @@ export class PageList<T> {
         return stored;
     }
 
-    /** Stores another list in the same step: both or none. */
-    async SetWith<U>(items: readonly T[], other: PageList<U>, others: readonly U[]): Promise<boolean> {
-        const [keys, otherKeys] = await Promise.all([this._keys.Claim(), other._keys.Claim()]);
-        const stored = await this._values._SetBoth([keys[0], items], [otherKeys[0], others]);
-        if (stored) for (const list of [keys, otherKeys]) this._forget(list);
+    /** Stores other lists in the same step: all or none. */
+    async SetWith(others: readonly Contents[], items: readonly T[]): Promise<boolean> {
+        const all: readonly Contents[] = [...others, { list: this, items }];
+        const keys = await Promise.all(all.map(({ list }) => list._keys.Claim()));
+        const stored = await this._values._SetAll(all.map(({ items }, at) => [keys[at][0], items] as const));
+        if (stored) for (const list of keys) this._forget(list);
         return stored;
     }
 

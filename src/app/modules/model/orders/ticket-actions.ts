@@ -54,12 +54,14 @@ export function placeOrder(cart: Ticket): Ticket {
         if (ticket.source === 'QR') ticket.FieldChanged('status');
     }
     for (const other of othersOf(cart)) if (other.ToUpdate) endChange(other);
+    cart.isplaced = cart.CopyOf !== null;
     leaveCart(cart);
     return ticket;
 }
 
 /** The order could not be handed on: it stands in the cart as it was, for another try. */
 export function unplaceOrder(cart: Ticket): void {
+    cart.isplaced = false;
     cart.place!.AddCart(cart);
     if (!cart.CopyOf) cart.status = 'PR';
     cart.isopen = true;
