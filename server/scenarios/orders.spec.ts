@@ -94,8 +94,10 @@ it('counts the orders of a day by the clock of the venue, and by that of Madrid 
     vi.useFakeTimers({ now: new Date('2027-12-31T23:30:00Z'), toFake: ['Date'] });
     try {
         const order = insert('TICKET', { place, status: 'AC' });
-        await waiter.sync(order);
-        expect(waiter.rows.get(`TICKET${waiter.idOf(order)}`)!.orderno).toMatch(/^20280101-/);
+        const offline = insert('TICKET', { place, status: 'AC', created: '2027-12-31 22:50:00' });
+        await waiter.sync(order, offline);
+        const days = [order, offline].map(ticket => waiter.rows.get(`TICKET${waiter.idOf(ticket)}`)!.orderno);
+        expect(days).toEqual([expect.stringMatching(/^20280101-/), expect.stringMatching(/^20271231-/)]);
     } finally {
         vi.useRealTimers();
     }

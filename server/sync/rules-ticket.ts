@@ -33,8 +33,9 @@ export const ticketRules: Rules = {
         if (before && !isTaken(before) && isTaken({ ...before, ...next } as Row)) pardonPaid(before);
         if (next.invceno && next.invceno !== before?.invceno) warnOfTwice(next, place, work);
         if (!before?.orderno) {
-            const day = localTime(Date.now(), zoneOf(store, place)).slice(0, 10);
-            next = { ...next, orderno: numbers.order(place, day) };
+            // One that was taken without a network comes later, perhaps on another day.
+            const made = fromServerTime(next.created) ?? new Date();
+            next = { ...next, orderno: numbers.order(place, localTime(made, zoneOf(store, place)).slice(0, 10)) };
         }
         if (before && appears(before, next)) store.touchFamily(before.objid);
         if (before && next.qrcode && next.qrcode !== before.qrcode) {
@@ -100,7 +101,8 @@ export const baiRules: Rules = {
     prepare(values, before, _change, { site }) {
         if (before) return {};
         if (!values.xml) return values;
-        const month = toServerTime(Date.now()).slice(0, 7);
+        const [, signed, year] = /<FechaExpedicionFactura>\d\d-(\d\d)-(\d{4})</.exec(values.xml) ?? [];
+        const month = signed ? `${year}-${signed}` : toServerTime(Date.now()).slice(0, 7);
         const name = `${month}-${createHash('sha256').update(values.xml).digest('hex').slice(0, 40)}.xml`;
         site.folder.write('tax', name, values.xml);
         return { ...values, xml: name };
