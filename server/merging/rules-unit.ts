@@ -153,7 +153,9 @@ const keptReady = (unit: Row, { flags }: Fields): string =>
 function keptPaid(news: UnitNews, { store, payments }: Work): Fields {
     const { unit, sent, values, isOff, standsOn, sentOn, isMoved, isPaidNow } = news;
     if (isMoved) payments.toAddUp.add(sentOn.objid);
-    const isBack = isMoved && ((isOff && has(sent.flags, 'UN')) || payments.reopened.has(sentOn.objid));
+    // Money that went back was that of the other order, or of an earlier payment.
+    const isOther = isMoved || payments.paidElsewhere.has(standsOn.objid);
+    const isBack = (isOther && isOff && has(sent.flags, 'UN')) || (isMoved && payments.reopened.has(sentOn.objid));
     // On an account nothing has been paid yet.
     const isPaidTwice = isMoved && isPaidNow && !isOff && has(sent.flags, 'PD');
     if (isBack) forgetSecond(unit, sentOn, store);

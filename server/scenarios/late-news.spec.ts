@@ -321,6 +321,20 @@ it('an order that is paid anew owes nothing for what others have returned of its
     expect(await stored('TICKETPRODUCT', units[1])).toMatchObject({ status: 'UN' });
 });
 
+it('what was paid anew is owed when somebody takes it off and gives back the money of the first payment, which had gone back already', async () => {
+    const { id, units } = await paidOrder();
+    await bar.waiter.sync(
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '5.00' }, ['', PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, { flags: events('AC', 'PD') })),
+    );
+    await bar.owner.sync(
+        { ...update('TICKET', id, { ...PAID, price: '2.50' }), changed: ['price'], seen: [PAID.paidon] },
+        update('TICKETPRODUCT', units[0], { status: 'DE', flags: events('AC', 'UN', 'PD', 'DE') }),
+    );
+    await expect.poll(async () => (await stored('TICKETPRODUCT', units[0])).status).toBe('UN');
+    expect((await stored('TICKETPRODUCT', units[1])).status).toBe('AC');
+});
+
 it('what others have returned is not owed when its order was opened again and it was parted off unpaid', async () => {
     const { id, units } = await paidOrder();
     await bar.owner.sync(update('TICKETPRODUCT', units[0], { status: 'UN', flags: events('AC', 'UN', 'PD') }));
