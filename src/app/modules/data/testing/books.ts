@@ -57,14 +57,17 @@ function checkUnits({ evening }: Owner, tickets: readonly Ticket[]): void {
 function checkSlips({ place }: Owner, tickets: readonly Ticket[], dataDir: string): void {
     const isTold = (ticket: Ticket) => ticket.IsValid && ticket.status !== 'PR' && !awaitsPayment(ticket);
     const units = tickets.filter(isTold).flatMap(({ products }) => products.filter(({ status }) => status === 'AC'));
-    const unpaid = new Set(tickets.filter(awaitsPayment).flatMap(({ products }) => products.map(nameOf)));
+    const namesOn = (list: readonly Ticket[]) => new Set(list.flatMap(({ products }) => products.map(nameOf)));
+    const unpaid = namesOn(tickets.filter(awaitsPayment));
+    const paidOnline = namesOn(tickets.filter(({ payment }) => payment === 'PAYPAL'));
     for (const { device, type } of place.printsvc!.printers) {
         const { made, left } = readSlips(dataDir, `${place.objid}-${device}`);
         const told = made.map(({ unit }) => unit);
         // Where payment comes first, one device may take the money for an order while another, which has not heard of
-        // that, merges it into one that is known: both tell it.
-        const isRepeated = (one: SlipUnit, other: SlipUnit) =>
-            one.unit === other.unit && !(place.IsPrepay && one.by && other.by && one.by !== other.by);
+        // that, merges it with one that is known: both tell it. So does the server when its guest pays online.
+        const isToldByBoth = (one: SlipUnit, other: SlipUnit) =>
+            place.IsPrepay && one.by !== other.by && ((one.by && other.by) || paidOnline.has(one.unit));
+        const isRepeated = (one: SlipUnit, other: SlipUnit) => one.unit === other.unit && !isToldByBoth(one, other);
         const isPrepared = ({ product }: TicketProduct) => type === 'BAR' || product?.type === type;
         const expected = units.filter(isPrepared).map(nameOf);
         const missing = expected.filter(name => !told.includes(name));
