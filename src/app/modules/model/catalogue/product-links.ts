@@ -35,6 +35,21 @@ export function isSame(one: Product | null, other: Product | null): boolean {
 export const successorOf = (old: Product): Product | null =>
     old.place?.products.find(other => other.IsValid && isSame(other, old)) ?? null;
 
+/** What is on the menu now in place of a product that was ordered before. */
+export const presentOf = (product: Product): Product | null => (product.IsValid ? product : successorOf(product));
+
+/** The same with the options that were chosen; null when one of them is gone. */
+export function presentChoice(
+    ordered: Product,
+    options: readonly (ProductOption | null)[],
+): { readonly product: Product; readonly options: readonly ProductOption[] } | null {
+    const product = presentOf(ordered);
+    if (!product) return null;
+    const map = product === ordered ? null : mapOptions(ordered, product);
+    const chosen = options.flatMap(option => (option && map ? map.get(option) : option) ?? []);
+    return chosen.length === options.length ? { product, options: chosen } : null;
+}
+
 /** The same for the options of a product. */
 export function isSameOption(one: ProductOption | null, other: ProductOption | null): boolean {
     if (one === other || !one || !other) return one === other;

@@ -1,7 +1,7 @@
 import { AskWaiter, isPayment } from '../ask-waiter';
 import { canBeHad, canOrder, isOnMenu } from './guest-order';
 import { sumCents, toCents } from '../values/price-parts';
-import { mapOptions, successorOf } from '../catalogue/product-links';
+import { presentChoice } from '../catalogue/product-links';
 import type { QrCode } from '../qr-code';
 import type { Session } from '../session';
 import type { Ticket } from '../ticket';
@@ -38,11 +38,10 @@ export function followMenu(cart: Ticket): void {
     for (const item of cart.products) {
         const { product, status, comments, options } = item;
         const isOld = status === 'AC' && product?.status === 'DE' && (item.ToInsert || !isOnMenu(product));
-        const next = isOld ? successorOf(product) : null;
-        const map = next && mapOptions(product!, next);
-        const chosen = options.map(({ option }) => option && map?.get(option));
+        const chosen = options.map(({ option }) => option);
         // Without an option that was chosen it is not what the guest wanted.
-        if (next && chosen.every(option => !!option)) cart.CartSet(item, cart.ToCart(next, chosen, null, comments));
+        const now = isOld && presentChoice(product, chosen);
+        if (now) cart.CartSet(item, cart.ToCart(now.product, now.options, null, comments));
     }
     cart.DoUpdate();
 }

@@ -1,6 +1,6 @@
 import type { Place } from '../place';
 import type { Product } from '../product';
-import { mapOptions, successorOf } from '../catalogue/product-links';
+import { presentChoice } from '../catalogue/product-links';
 import type { ProductOption } from '../product-option';
 import type { QrCode } from '../qr-code';
 import type { ItemInfo, Ticket } from '../ticket';
@@ -83,14 +83,9 @@ function copyOf(ticket: Ticket, place: Place): Ticket {
 /** The product may have been saved anew since, or have run out. */
 function find(place: Place, unit: KeptUnit): { product: Product; options: readonly ProductOption[] } | null {
     const ordered = place.products.find(({ objref }) => objref === unit.product);
-    const product = ordered?.status === 'DE' ? successorOf(ordered) : ordered;
-    if (!ordered || !product?.IsAvailable) return null;
+    if (!ordered) return null;
     const known = ordered.categories.flatMap(category => category.options);
-    const map = product === ordered ? null : mapOptions(ordered, product);
-    const options = unit.options.flatMap(id => {
-        const option = known.find(({ objref }) => objref === id);
-        const now = option && map ? map.get(option) : option;
-        return now?.IsAvailable ? now : [];
-    });
-    return options.length === unit.options.length ? { product, options } : null;
+    const options = unit.options.map(id => known.find(({ objref }) => objref === id) ?? null);
+    const now = presentChoice(ordered, options);
+    return now && [now.product, ...now.options].every(({ IsAvailable }) => IsAvailable) ? now : null;
 }

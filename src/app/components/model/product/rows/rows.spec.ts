@@ -42,6 +42,22 @@ it('says of what is in the cart that it has run out meanwhile, and offers no mor
     expect(state()).toEqual([true, true]);
 });
 
+it('offers one more of what was saved anew meanwhile, as the menu has it now, and does not say that it has run out', async () => {
+    const [old, next] = [bar.sell(2, 0.5), bar.sell(2.2, 0.5)];
+    for (const product of [old, next]) {
+        product.name = 'Caña';
+        product.categories[0].options[0].name = 'Limón';
+        bar.place.AddProduct(product);
+    }
+    const ticket = bar.order([old, old.categories[0].options[0]]);
+    old.status = 'DE';
+    const [{ product }] = ticket.ProductsToPrepare;
+    const { tap, part } = await openScreen(UiCartProduct, { data: bar.data, inputs: { ticket, product } });
+    expect(part('productcart-brief-title')).toBeNull();
+    await tap('productcart-add-button');
+    expect(ticket.products.map(({ price }) => price)).toEqual([2.5, 2.7]);
+});
+
 it('shows a unit whose product has not come yet, and nothing to tap on without its order', async () => {
     const ticket = bar.order(bar.sell(1));
     const [{ product }] = ticket.ProductsToPrepare;

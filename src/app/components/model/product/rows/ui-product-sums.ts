@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { presentOf } from '../../../../modules/model/catalogue/product-links';
 import type { CartProduct } from '../../../../modules/model/orders/cart-products';
 import { kilograms } from '../../../../modules/model/values/kilograms';
 import { IonIcon } from '../../../common/icons';
@@ -40,6 +41,11 @@ export class UiProductSums extends languageSupport {
 
     protected get first() {
         return this.row.requested[0];
+    }
+
+    protected get isAvailable(): boolean {
+        const { product } = this.row;
+        return (product && presentOf(product)?.IsAvailable) ?? false;
     }
 
     protected get unitTotal(): string {

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { presentChoice, presentOf } from '../../../../modules/model/catalogue/product-links';
 import type { Product } from '../../../../modules/model/product';
 import { IonIcon } from '../../../common/icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
@@ -29,13 +30,20 @@ export class UiCartProduct extends ProductRow {
 
     /** What has run out meanwhile unfolds, with its warning, while the order can still be changed. */
     private _warn(product: Product): void {
-        if (this.ticket && !product.IsVarious && !product.IsAvailable) this.ShowOptions.set(true);
+        if (this.ticket && !product.IsVarious && !presentOf(product)?.IsAvailable) this.ShowOptions.set(true);
+    }
+
+    /** One more comes from the menu as it is now: another price there does not mean that the dish has run out. */
+    private get _another() {
+        const { product, options } = this.product;
+        return product && presentChoice(product, options);
     }
 
     protected get CanAdd(): boolean {
-        const { product, options } = this.product;
-        if (!this.ticket || !product) return false;
-        return product.IsVarious || (product.IsAvailable && options.every(option => option?.IsAvailable));
+        const { _another } = this;
+        if (!this.ticket || !_another) return false;
+        const { product, options } = _another;
+        return product.IsVarious || (product.IsAvailable && options.every(({ IsAvailable }) => IsAvailable));
     }
 
     protected OnShowProduct(): void {
@@ -43,10 +51,10 @@ export class UiCartProduct extends ProductRow {
     }
 
     protected OnAddProduct(): void {
-        const { product, options, fixed, charge, market, weight, comments } = this.product;
-        const chosen = options.flatMap(option => option ?? []);
+        const { fixed, charge, market, weight, comments } = this.product;
+        const { product, options } = this._another!;
         const info = { fixedp: fixed ? charge : null, market, weight };
-        this.ticket!.CartAdd(this.ticket!.ToCart(product!, chosen, info, comments));
+        this.ticket!.CartAdd(this.ticket!.ToCart(product, options, info, comments));
     }
 
     protected OnDelProduct(): void {

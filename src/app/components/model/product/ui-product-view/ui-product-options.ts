@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 import { FormsModule, ReactiveFormsModule } from '@angular/forms';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { presentOf } from '../../../../modules/model/catalogue/product-links';
 import type { ProductCategory } from '../../../../modules/model/product-category';
 import type { ProductOption } from '../../../../modules/model/product-option';
 import type { Ticket } from '../../../../modules/model/ticket';
@@ -62,10 +63,16 @@ export class UiProductOptions extends languageSupport implements OnChanges {
         return this.isGuest && this.draft.product.MarketPrice;
     }
 
+    /** A dish of an order has not run out because the menu has it at another price; guests order from the menu alone. */
+    protected get isOnSale(): boolean {
+        const { product } = this.draft;
+        return (this.isGuest ? product : presentOf(product))?.IsOnSale ?? false;
+    }
+
     /** Staff may sell what is marked as sold out: they see what is left. */
     protected get canAdd(): boolean {
         if (!this.canadd || this.isUnpriced) return false;
-        return !this.isGuest || this.draft.product.IsOnSale;
+        return !this.isGuest || this.isOnSale;
     }
 
     /**

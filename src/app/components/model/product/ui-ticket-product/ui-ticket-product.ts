@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, Input, OnChanges } from '@angular/core';
+import { presentOf } from '../../../../modules/model/catalogue/product-links';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import { IonIcon } from '../../../common/icons';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
@@ -38,7 +39,7 @@ export class UiTicketProduct extends ProductRow implements OnChanges {
     protected get IsAvailable(): boolean {
         const { product } = this.product;
         if (!product || !this.first.options.every(({ IsAvailable }) => IsAvailable)) return false;
-        return product.IsOnSale;
+        return presentOf(product)?.IsOnSale ?? false;
     }
 
     protected get HasRefund(): boolean {
