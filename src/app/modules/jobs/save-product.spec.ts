@@ -100,7 +100,7 @@ it('an order still fills offers, and pays its supplements, with what it held bef
     draft.price = 9.2;
     await saver.SaveProduct(place, burger, draft);
     ticket.CartAdd(ticket.ToCart(beer, []));
-    expect([offer.status, ticket.offers.length, ticket.price]).toEqual(['DE', 1, 12.5]);
+    expect([offer.status, offer.IsGone, ticket.offers.length, ticket.price]).toEqual(['DE', false, 1, 12.5]);
     ticket.CartAdd(ticket.ToCart(draft, []));
     expect(ticket.price).toBe(12 + 9.2 + 2 * 0.5);
 });

@@ -74,6 +74,11 @@ export class Offer extends OfferData {
         return [...courses].sort(([one], [other]) => one - other).map(([, course]) => course);
     }
 
+    /** Nobody gets it any longer. One of which a product was saved anew has another record, under its name. */
+    get IsGone(): boolean {
+        return !this.IsValid && !this.place?.offers.some(({ IsValid, name }) => IsValid && name === this.name);
+    }
+
     /** An offer with an empty course rests until somebody edits it. */
     get IsComplete(): boolean {
         return this.Courses.every(({ length }) => length > 0);
