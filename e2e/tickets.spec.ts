@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { textOf } from '../server/printing/text-pdf';
 import { insert, update } from '../server/testing/venue';
@@ -11,6 +12,15 @@ import { codeOn } from './support/sheet-codes';
 import { followBar, freeTables } from './support/tables';
 
 const bar = journey();
+
+/** However slow the machine is, what comes now comes at once. Answers what lets the page go on. */
+async function halt(page: Page): Promise<() => Promise<unknown>> {
+    const devtools = await page.context().newCDPSession(page);
+    await devtools.send('Animation.enable');
+    const play = (playbackRate: number) => devtools.send('Animation.setPlaybackRate', { playbackRate });
+    await play(0);
+    return () => play(1);
+}
 
 it('an order reaches the kitchen once, is served, paid in cash, and printed with the change', async () => {
     const staff = await followBar(bar.url);
@@ -47,16 +57,31 @@ it('a second tap of a hasty finger does nothing to the order that has moved up t
     const { x, y, width, height } = (await tickets.ready(served).boundingBox())!;
     const tap = () => page.mouse.click(x + width / 2, y + height / 2);
 
-    // However slow the machine is, the second tap comes at once.
-    const devtools = await page.context().newCDPSession(page);
-    await devtools.send('Animation.enable');
-    await devtools.send('Animation.setPlaybackRate', { playbackRate: 0 });
+    const goOn = await halt(page);
     await tap();
     await tickets.ready(served).waitFor({ state: 'detached' });
     await tap();
-    await devtools.send('Animation.setPlaybackRate', { playbackRate: 1 });
+    await goOn();
     await tickets.ready(next).click();
     await tickets.ready(next).waitFor({ state: 'detached' });
+    await page.context().close();
+});
+
+it('a second tap of a hasty finger takes no money: the dialog that asks for it opens below the finger', async () => {
+    const { page } = await bar.enter(WAITER, PHONE);
+    const tickets = await new TicketsTab(page).open();
+    const pay = tickets.card(8).getByTestId('ticketthumb-paycash-button');
+    await pay.click({ trial: true });
+    const accept = page.getByTestId('ticketcash-submit-button');
+    const goOn = await halt(page);
+    await pay.click();
+    await accept.waitFor();
+    const { x, y, width, height } = (await accept.boundingBox())!;
+    await page.mouse.click(x + width / 2, y + height / 2);
+    await goOn();
+    await page.getByTestId('ticketcash-cancel-button').click();
+    await accept.waitFor({ state: 'detached' });
+    await pay.click({ trial: true });
     await page.context().close();
 });
 
