@@ -161,6 +161,8 @@ export class StoreSurroundings implements ModelSurroundings {
 
     // What a device does and a server doesn't.
 
+    async WhenApplied(): Promise<void> {}
+
     async CreateTicket(): Promise<null> {
         return null;
     }

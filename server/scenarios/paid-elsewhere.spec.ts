@@ -149,6 +149,13 @@ it('what only the second of two payments covers is a paid order of its own, whic
     const ticket = await bar.order(small);
     const told: unknown[] = [];
     const news = other.place.OnPaidTwice.subscribe(({ ticket, order }) => told.push([ticket.objid, order?.ToRefund]));
+    // A busy device draws its screens between two rows.
+    const { Pending, Clock } = other.device.Run.sync;
+    const apply = Pending.Dequeue.bind(Pending);
+    const rows = vi.spyOn(Pending, 'Dequeue').mockImplementation(row => {
+        apply(row);
+        for (const isOn of [false, true]) Clock.ClockEnable('a busy device', isOn);
+    });
     await bar.apart(one, () => {
         const late = same(other, ticket);
         staff.pay(ticket, 'PAYCASH');
@@ -161,6 +168,7 @@ it('what only the second of two payments covers is a paid order of its own, whic
             expect(bar.accounts(till)).toEqual({ paid: [12, 3], asked: [], back: ['2.00'], invoices: [12, 3] }),
         );
     await until(() => expect(told).toEqual([[ticket.objid, '2.00']]));
+    rows.mockRestore();
     news.unsubscribe();
 });
 

@@ -153,6 +153,10 @@ export class dataService implements ModelSurroundings, OnDestroy {
         return this._sync.OnRefreshCompleted;
     }
 
+    WhenApplied(): Promise<void> {
+        return this._sync.Pending.WhenIdle();
+    }
+
     /** The key under which this device keeps what the running session was busy with. */
     get Token(): string {
         return this._Token(`${this._sync.Session.session}`, this.device);

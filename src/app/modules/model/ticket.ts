@@ -6,7 +6,7 @@ import type { TableName } from '@wire/tables';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { RECENT_MS } from '@wire/time';
 import { uuidv4 } from '@wire/uuid';
-import { type Subject, take } from 'rxjs';
+import type { Subject } from 'rxjs';
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base/base-object';
 import type { DataObject } from './base/data-object';
@@ -680,8 +680,8 @@ export class Ticket extends TicketRecords {
         const amount = this._back?.Overruled(row) ?? 0;
         if (amount > 0) this.place?.OnBackTwice.next({ ticket: this, amount });
         const overruled = this._money?.Overruled(row);
-        // What only that payment covers is an order of its own now, whose row may come next.
-        if (overruled) this.data.Clock.OnRefreshTick.pipe(take(1)).subscribe(() => this._tellPaidTwice(overruled));
+        // What only that payment covers is an order of its own now, whose rows may come next.
+        if (overruled) void this.data.WhenApplied().then(() => this._tellPaidTwice(overruled));
     }
 
     private _tellPaidTwice(payment: string): void {

@@ -127,9 +127,9 @@ export class UpdateQueue {
         this._completed();
     }
 
-    /** Resolves when no row waits any more. */
+    /** Resolves when no row waits any more, for all who wait in their order. */
     WhenIdle(): Promise<void> {
-        return this.Length ? new Promise(resolve => this._idle.push(resolve)) : Promise.resolve();
+        return this.Length || this._idle.length ? new Promise(resolve => this._idle.push(resolve)) : Promise.resolve();
     }
 
     /** Applies what waits at once. */

@@ -74,6 +74,8 @@ export interface ModelSurroundings {
     readonly storage: Storage;
     readonly Clock: RefreshClock;
     readonly OnRefreshCompleted: Observable<void>;
+    /** Ends when each row that has come is applied: until then something may be without what came along with it. */
+    WhenApplied(): Promise<void>;
     /** The root address of the REST server, with a slash at its end. */
     readonly baseURL: string;
 

@@ -49,6 +49,8 @@ export class TestSurroundings implements ModelSurroundings {
         return new MODEL_CLASSES[table](objid, this, options);
     }
 
+    async WhenApplied(): Promise<void> {}
+
     PushChange(changes: PendingChange[]): void {
         this._pending.push(...changes);
     }
