@@ -8,6 +8,7 @@ import { isStaff } from '../rights/caller';
 import { forgetNewUnit, forgetNewUnits, newUnits, setAccepted } from '../store/new-units';
 import type { Row, Store } from '../store/store';
 import type { Applied, Work } from '../sync/apply';
+import { lateUnits } from '../merging/merged-tickets';
 import { isTaken } from '../merging/payments';
 
 /** Guests can only have what the venue serves them now; staff and customers at home order when they like. */
@@ -63,7 +64,9 @@ export function forgetTold({ echoes }: Applied, { caller, store, payments }: Wor
         }
         // It may have been paid and opened again since. That its slips have gone out says nothing of what was added later.
         const isTold = touched.includes('paidon') || (isKnown(ticket) && touched.some(name => name !== 'flags'));
-        if (isTold) forgetNewUnits(store, objid, until);
+        // What came while the money was taken was not paid with it: it waits for its own payment.
+        const late = lateUnits(ticket, store).map(({ objid }) => objid);
+        if (isTold) forgetNewUnits(store, objid, until, late);
         else if (isKnown(ticket)) payments.toAddUp.add(objid);
     }
 }

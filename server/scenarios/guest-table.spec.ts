@@ -408,6 +408,28 @@ describe('the kitchen gets the slip of a guest', () => {
         await option('optionPrePayment', '0');
     });
 
+    it('after the payment, where guests pay first, also of what came while a waiter took the money for the rest', async () => {
+        await option('optionPrePayment', '1');
+        const { objid, products } = await order(guest);
+        const added = insert('TICKETPRODUCT', { ticket: objid, product: pizza, status: 'AC', flags: events('AC') });
+        await guest.sync(added, insert('TICKETOPTION', { prodopt: small }, { product: added.relation }));
+        // The device hears of it before it can send the payment, of which the kitchen has the slip.
+        await bar.waiter.catchUp();
+        const { timestamp: paidon } = bar.waiter;
+        const flags = ticketFlags('NewTicketPrinted', 'TicketPaid');
+        const paid = update('TICKET', objid, { status: 'PD', payment: 'PAYCASH', paidon, flags });
+        await bar.waiter.sync(
+            { ...paid, changed: ['status', 'payment', 'paidon', 'flags'], seen: [''] },
+            ...(products as string[]).map(line => update('TICKETPRODUCT', line, { flags: events('AC', 'PD') })),
+        );
+        const count = slips().length;
+        const { ticket: rest } = await stored('TICKETPRODUCT', guest.idOf(added));
+        expect(rest).not.toBe(objid);
+        expect((await payOnline(rest as string)).headers.get('location')).toContain('/on-payment/success');
+        expect(slips()).toHaveLength(count + 1);
+        await option('optionPrePayment', '0');
+    });
+
     it('after the payment, where guests pay first, and at once of what comes onto it once it is open again', async () => {
         await option('optionPrePayment', '1');
         const count = slips().length;

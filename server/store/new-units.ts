@@ -38,10 +38,11 @@ export function forgetNewUnit(store: Store, unit: string): void {
     store.sql(`DELETE FROM new_unit WHERE unit = ?`).run(Number(unit));
 }
 
-/** All of a ticket, or those that a device had heard of until a stamp. */
-export function forgetNewUnits(store: Store, ticket: string, until = Infinity): void {
-    const sql = `DELETE FROM new_unit WHERE ordered <= ? AND unit IN (SELECT objid FROM TICKETPRODUCT WHERE ticket = ?)`;
-    store.sql(sql).run(until, Number(ticket));
+/** All of a ticket, or those that a device had heard of until a stamp, without some that it has not told. */
+export function forgetNewUnits(store: Store, ticket: string, until = Infinity, untold: readonly string[] = []): void {
+    const sql = `DELETE FROM new_unit WHERE ordered <= ? AND unit IN (SELECT objid FROM TICKETPRODUCT WHERE ticket = ?)
+        AND unit NOT IN (SELECT CAST(value AS INTEGER) FROM json_each(?))`;
+    store.sql(sql).run(until, Number(ticket), JSON.stringify(untold));
 }
 
 /** The tickets with units that nobody has a slip of yet. */
