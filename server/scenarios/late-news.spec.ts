@@ -206,6 +206,21 @@ async function paidOrder(): ReturnType<typeof openOrder> {
     return order;
 }
 
+it('who has not heard of a payment says neither that a new unit was paid nor who took the money', async () => {
+    const { id } = await paidOrder();
+    const { objid: paidby } = bar.waiter.all('SESSION').find(({ id }) => id === bar.waiter.device.session)!;
+    await bar.waiter.sync(update('TICKET', id, { ...PAID, paidby }));
+    const late = insert('TICKETPRODUCT', { product: bar.product, status: 'AC', flags: events('AC', 'PD'), ticket: id });
+    await bar.owner.sync(
+        { ...update('TICKET', id, { status: 'RD', paidon: null }), changed: ['status'], seen: [''] },
+        late,
+    );
+    expect(await stored('TICKETPRODUCT', bar.owner.idOf(late))).toMatchObject({ flags: events('AC') });
+    // Who has, may not have loaded the session that took it.
+    await bar.owner.sync(update('TICKET', id, { ...PAID, status: 'RD', paidby: null }));
+    expect(await stored('TICKET', id)).toMatchObject({ paidby });
+});
+
 it('a unit keeps the price that it was paid with, whatever is sent of it by who has heard of the payment', async () => {
     const { units } = await paidOrder();
     const ready = { status: 'AC', flags: events('AC', 'RD', 'PD'), charge: '9.00' };
