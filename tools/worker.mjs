@@ -1,10 +1,15 @@
-// Mends what the offline worker does where it has to store the whole application.
+// Mends what the offline worker does where it has to store the whole application, or another version of it.
 import { readFile, writeFile } from 'node:fs/promises';
 
 const FILE = 'dist/app/ngsw-worker.js';
 const AGAIN_MS = 10_000;
 
 const CHANGES = [
+    // Who takes an update back, or brings it again, has a version that the browser still holds: it counts as new, too.
+    [
+        'if (this.versions.has(hash)) {\n          await this.notifyClientsAboutNoNewVersionDetected',
+        'if (hash === this.latestHash) {\n          await this.notifyClientsAboutNoNewVersionDetected',
+    ],
     // At a local address it holds back every request until it has stored all, so that the first login of a new
     // installation would wait for seconds. Here it stores in the background, as everywhere else.
     ['if (isLocalhost(this.scope.registration.scope)) {', 'if (false) {'],

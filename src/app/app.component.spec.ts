@@ -54,7 +54,7 @@ it('applies the language of the address once, not at every change of another par
     expect(set.mock.calls.flat()).toEqual(['EN', 'ES']);
 });
 
-it('looks for a new version until it has found one, and never forgets it', async () => {
+it('looks for a new version, also while one waits to be loaded, and never forgets that', async () => {
     await vi.advanceTimersByTimeAsync(0);
     expect(check).toHaveBeenCalledTimes(1);
     check.mockRejectedValueOnce(new Error('no network'));
@@ -67,7 +67,7 @@ it('looks for a new version until it has found one, and never forgets it', async
     late(false);
     await vi.advanceTimersByTimeAsync(12 * HOURS);
     online.next(true);
-    expect([view.SwUpdate, check.mock.calls.length]).toEqual([true, 4]);
+    expect([view.SwUpdate, check.mock.calls.length]).toEqual([true, 8]);
 });
 
 it('asks once before a page that has become too old loads anew, and only where there is something to lose', () => {

@@ -88,18 +88,15 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
         });
         // The worker's own file may have been lost on the way.
         this.Follow(merge(timer(INSTALLED_MS), this._http.OnOnline), () => void this._install());
-        this._timer = setInterval(() => {
-            if (this.view.SwUpdate) clearInterval(this._timer);
-            else void this._check();
-        }, CHECK_MS);
+        this._timer = setInterval(() => void this._check(), CHECK_MS);
     }
 
     private async _install(): Promise<void> {
         await navigator.serviceWorker?.register(WORKER).catch(error => console.warn('[ZENTABO] not installed', error));
     }
 
+    /** Also while one waits to be loaded: who taps its notice then gets the newest, or what the server has gone back to. */
     private async _check(): Promise<void> {
-        if (this.view.SwUpdate) return;
         console.log('[ZENTABO] Checking for SW updates..');
         // A failed check changes nothing; the next one comes by itself.
         const found = await this._worker.checkForUpdate().catch(() => false);

@@ -22,3 +22,9 @@ it.each([
         null,
     ]);
 });
+
+it('money that is the one which a server holds that knows no ids of payments', () => {
+    const money = new TakenPayment();
+    money.Sent({ entrynfo: { paidon: FIRST, payid: 'a' }, changed: ['paidon'] } as unknown as ChangeRecord);
+    expect(money.Overruled(row(FIRST))).toBeNull();
+});

@@ -10,7 +10,7 @@ export function knownPayment({ entrynfo, changed, seen }: ChangeRecord): string 
 
 /** The money that this device has taken for a ticket, until the server has answered whether it was the first. */
 export class TakenPayment {
-    private _payment: string | null = null;
+    private _taken: Readonly<Record<string, unknown>> | null = null;
     /** Payments of before, whose news may still be on their way. */
     private readonly _earlier = new Set<string>();
 
@@ -19,16 +19,18 @@ export class TakenPayment {
         if (changed?.includes('paidon') === false) return;
         if (known) this._earlier.add(known);
         // None when the order was opened again: the money has gone back.
-        this._payment = entrynfo.paidon ? paymentOf(entrynfo) : null;
+        this._taken = entrynfo.paidon ? entrynfo : null;
     }
 
     /** The payment of this device, when the server's row says that another one came before it. It is said once. */
     Overruled(row: Row): string | null {
         const standing = row.paidon || row.account ? paymentOf(row) : '';
-        if (!this._payment || !standing || this._earlier.has(standing)) return null;
-        const own = this._payment;
-        this._earlier.add(own);
-        this._payment = null;
-        return standing === own ? null : own;
+        if (!this._taken || !standing || this._earlier.has(standing)) return null;
+        const own = paymentOf(this._taken);
+        // Whoever takes an update back has a server that knows no ids: there a payment is known by its time.
+        const name = 'payid' in row ? own : paymentOf({ ...this._taken, payid: null });
+        this._earlier.add(own).add(name);
+        this._taken = null;
+        return standing === name ? null : own;
     }
 }
