@@ -3,14 +3,16 @@ import { statusAction } from '../../src/app/modules/model/orders/status-action';
 import type { Entry } from '../store/activity';
 import type { Row } from '../store/store';
 
-type State = Pick<Entry, 'status' | 'price' | 'payment'>;
+type State = Pick<Entry, 'status' | 'price' | 'payment' | 'account'>;
 
 /** What a change of a ticket was, in the words of the activity report; null when nothing of note changed. */
 export function actionOf(before: State | null, ticket: Row): string | null {
     const { status, payment } = ticket as State;
     if (!before) return isCalledOff(status) ? 'CANCELLED' : status === 'PD' ? 'COMPLETED' : 'CREATED';
     const isDearer = Number(before.price ?? 0) !== Number(ticket.price ?? 0);
-    if (before.payment === payment && before.status === status && !isDearer) return null;
+    // What is owed may go to the account of somebody else.
+    const isMoved = (before.account ?? null) !== (ticket.account ?? null);
+    if (before.payment === payment && before.status === status && !isDearer) return isMoved ? 'MODIFIED' : null;
     // What is on the house costs nothing either, and is sold all the same.
     if (status === 'DE' || (status === 'CC' && Number(ticket.price ?? 0) === 0)) return 'CANCELLED';
     if (before.status !== status) {

@@ -10,12 +10,12 @@ import { isEmptied, isStranded, lateUnits, lostUnits } from './merged-tickets';
 import { isSettled, isTaken } from './payments';
 
 /** Works out again what tickets cost that several devices have changed at once, and records it. */
-export async function addUp(tickets: readonly string[], services: Services): Promise<void> {
+export async function addUp(tickets: readonly string[], services: Services, author: string): Promise<void> {
     for (const id of tickets) {
         try {
             oweLost(id, services);
             const row = services.store.get('TICKET', id)!;
-            const { ticket, data } = openTicket(row, services);
+            const { ticket, data } = openTicket(row, services, author);
             const part = partOff(ticket, services);
             ticket.FieldChanged('price');
             if (isEmptied(row, services.store)) closeIfEmpty(ticket);
@@ -32,7 +32,7 @@ export async function addUp(tickets: readonly string[], services: Services): Pro
             data.PushChange([...(part?.Commit ?? []), ...ticket.Commit]);
             await data.CommitChanges();
             const other = part && services.store.byUuid('TICKET', part._uuid);
-            await record(other ? [id, other.objid] : [id], services);
+            await record(other ? [id, other.objid] : [id], services, author);
         } catch (error) {
             console.error(`[ORDERS] could not add up ticket ${id}`, error);
         }
@@ -89,7 +89,7 @@ function oweLost(id: string, { store }: Services): void {
 }
 
 /** The device that did not know of the payment has recorded another ticket than the one that was paid. */
-async function record(tickets: readonly string[], services: Services): Promise<void> {
+async function record(tickets: readonly string[], services: Services, author: string): Promise<void> {
     for (const id of tickets) markUnchecked(services.store, id);
-    for (const id of tickets) await checkOrder(id, { isFilled: false, seen: [] }, services);
+    for (const id of tickets) await checkOrder(id, { isFilled: false, seen: [] }, services, author);
 }

@@ -1,5 +1,5 @@
 import { TicketFlags } from '@wire/flags';
-import { isStaff } from '../rights/caller';
+import { isStaff, type Caller } from '../rights/caller';
 import type { Fields } from '../rights/writing';
 import { setAccepted } from '../store/new-units';
 import type { Row } from '../store/store';
@@ -10,7 +10,11 @@ import type { Rules } from '../sync/rules';
 /** What counts of the news of an order whose sender may not have heard what others have done with it. */
 export function keepKnown(values: Fields, before: Row, { entry }: Change, work: Work): Fields {
     const { store, caller, payments } = work;
-    let next: Fields = { ...keptSlip(values, before), ...keptPayer(values, before) };
+    let next: Fields = {
+        ...keptSlip(values, before),
+        ...keptOrigin(before, caller),
+        ...keptPayer(values, before, caller),
+    };
     next = { ...next, ...keptPayment(next, before, work) };
     if (!('payid' in entry) && isPaidAnew(next, before)) next = { ...next, payid: null };
     const isSentOn = before.status === 'PR' && next.status && next.status !== 'PR';
@@ -28,10 +32,21 @@ function keptSlip(values: Fields, before: Row): Fields {
     return { ...values, flags: TicketFlags.with(values.flags, { NewTicketPrinted: true }) };
 }
 
-/** Devices write no payer for one that they had not loaded yet, so only a ticket that is open again loses its payer. */
-function keptPayer({ paidby, status, payment }: Fields, before: Row): Fields {
+/** When it was ordered and by whom is told once: with another time it would leave the report of its day. */
+function keptOrigin({ status, place, created, session }: Row, caller: Caller): Fields {
+    const isCart = status === 'PR' && !isStaff(caller.roleAt(place as string));
+    return status === 'PA' || isCart ? {} : { created, session: session as string | null };
+}
+
+/**
+ * Devices write no payer for one that they had not loaded yet, so only a ticket that is open again loses its payer. Nobody
+ * takes money in the name of a colleague.
+ */
+function keptPayer({ paidby, status, payment }: Fields, before: Row, caller: Caller): Fields {
     const cleared = status === 'PR' || status === 'AC' || payment === null;
-    return before.paidby && !paidby && !cleared ? { paidby: before.paidby as string } : {};
+    if (!paidby) return before.paidby && !cleared ? { paidby: before.paidby as string } : {};
+    if (paidby === before.paidby || caller.isHouse || caller.isOwn(paidby)) return {};
+    return { paidby: (before.paidby as string | null) ?? caller.session };
 }
 
 /** Older applications write no id for a payment, and that of an earlier one would stand for it. */

@@ -18,12 +18,13 @@ import { openTicket } from './stored-ticket';
 export async function checkOrders(
     orders: Iterable<[id: string, order: GuestOrder]>,
     services: Services,
+    author?: string,
 ): Promise<void> {
     let count = 0;
     for (const [id, order] of orders) {
         if (count++ > 0) await pause();
         try {
-            await checkOrder(id, order, services);
+            await checkOrder(id, order, services, author);
         } catch (error) {
             console.error(`[ORDERS] could not check ticket ${id}`, error);
         }
@@ -31,11 +32,16 @@ export async function checkOrders(
 }
 
 /** Works out what an order costs, and records it. */
-export async function checkOrder(id: string, { isFilled, seen }: GuestOrder, services: Services): Promise<void> {
+export async function checkOrder(
+    id: string,
+    { isFilled, seen }: GuestOrder,
+    services: Services,
+    by?: string,
+): Promise<void> {
     const { store, books } = services;
     const row = store.get('TICKET', id);
     if (!row?.place || row.status === 'PA') return;
-    const { ticket, data, session } = openTicket(row, services);
+    const { ticket, data, author } = openTicket(row, services, by);
     ticket.isopen = isFilled && !isClosed(row.status);
     if (!row.taxrate) {
         ticket.taxrate = data.place.TaxRate;
@@ -49,7 +55,7 @@ export async function checkOrder(id: string, { isFilled, seen }: GuestOrder, ser
     else ticket.Recalculate();
     data.PushChange(ticket.Commit);
     await data.CommitChanges();
-    books.keep([{ table: 'TICKET', objid: id }], session);
+    books.keep([{ table: 'TICKET', objid: id }], author);
     printNewUnits(ticket, services);
     markPriced(store, id);
     if (noteUnsigned(id, store) === 0) signOrders(row.place as string, services);

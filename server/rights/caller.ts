@@ -30,6 +30,17 @@ export class Caller {
         return Object.assign(then, this, { _moment: Math.min(moment, this._moment) });
     }
 
+    /** In whose name the log has what follows from this. */
+    get author(): string {
+        return this.session;
+    }
+
+    /** Whether a session is this one, or another one of the same account. */
+    isOwn(session: string | null | undefined): boolean {
+        if (!session || session === this.session) return session === this.session;
+        return this.user !== null && this._store.get('SESSION', session)?.user === this.user;
+    }
+
     /** Whether this is somebody without a venue of their own or a place in a staff. */
     get isOutsider(): boolean {
         const { user, _store: store } = this;

@@ -163,8 +163,8 @@ const TILL = 'ACCOUNTINVOICE ASKWAITER CASHCHANGE INVOICEBUSINESS';
 const writes: [Who, string, string][] = [
     [
         'waiter',
-        `${TILL} TICKET TICKETEXTRA TICKETINVOICE TICKETOFFER TICKETPRODUCT`,
-        // A closing is counted here, so nobody changes what it says.
+        // What a closing, a movement of cash or a settlement says is written once.
+        'ASKWAITER INVOICEBUSINESS TICKET TICKETEXTRA TICKETINVOICE TICKETOFFER TICKETPRODUCT',
         `${TILL} ADDRESS AUDIT AUDITINFO TICKET TICKETCHANGE TICKETEXTRA TICKETINVOICE TICKETOFFER TICKETOPTION TICKETPRODUCT`,
     ],
     ['former', '', 'ADDRESS'],

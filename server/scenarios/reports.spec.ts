@@ -236,7 +236,7 @@ describe('the books', () => {
                 return [Number(cash), Number(card)];
             };
         };
-        const start = now() + 1000;
+        const start = now() - 1000;
         await close(start);
         const sale = { place, series: 'SABC', price: '4.10', status: 'PD', payment: 'PAYCASH' };
         const ticket = insert('TICKET', { ...sale, invceno: 'T00000901', paidon: time(start + 10) });

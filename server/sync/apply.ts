@@ -124,7 +124,7 @@ export function applyChanges(
         const settled = changed.filter(
             ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),
         );
-        services.books.keep(settled, caller.session);
+        services.books.keep(settled, caller.author);
         applied.unsigned = takeUnsigned(changed, services.store);
         applied.after.push(() => services.taxOffice.submitNew(changed));
         applied.refused.push(...refused.map(relationOf));

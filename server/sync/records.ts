@@ -1,5 +1,6 @@
 import type { Requirement } from '@wire/records';
 import { TABLES, isTableName, type FieldInfo, type TableName } from '@wire/tables';
+import { fromServerTime, toServerTime } from '@wire/time';
 import { readUpload, storedName, type Upload } from '../files';
 import type { Fields } from '../rights/writing';
 import { seconds } from '../store/logins';
@@ -11,6 +12,8 @@ import { BadValue, toText } from '../store/values';
  * about what comes later the owner decides.
  */
 const LONGEST_WAY = 7 * 86400;
+/** Devices put their clock right when it is off by more. */
+export const CLOCKS_DIFFER_MS = 60_000;
 
 /** A change record whose form has been checked; its values have not. */
 export interface Change {
@@ -79,9 +82,20 @@ export function valuesOf(change: Change, before: Row | null, store: Store, uploa
         else if (field.type === 'ref') values[name] = reference(change, name, field, store);
         else if (field.type === 'photo')
             values[name] = photo(value, (before?.[name] as string | null) ?? null, uploads);
+        else if (field.type === 'time') values[name] = happened(toText(field, value), before?.[name]);
         else values[name] = toText(field, value);
     }
     return values;
+}
+
+/**
+ * Nothing that is told has happened later than now, whatever the clock of a device showed without a network: money that was
+ * taken next month would stand in no closing until then.
+ */
+function happened(time: string | null, before: unknown): string | null {
+    const now = Date.now();
+    const isAhead = time !== null && fromServerTime(time)!.getTime() > now + CLOCKS_DIFFER_MS;
+    return isAhead ? ((before as string | null | undefined) ?? toServerTime(now)) : time;
 }
 
 /** A link that the client left empty still stands when the change names what it requires there. */

@@ -102,8 +102,3 @@ export const printerRules: Rules = {
         return { ...values, style: style ?? null };
     },
 };
-
-/** Of two closings made at once, the one that is heard first takes the cash movement in. */
-export const cashRules: Rules = {
-    prepare: (values, before) => (before?.audit ? { ...values, audit: before.audit as string } : values),
-};

@@ -5,7 +5,6 @@ import type { Work } from './apply';
 import { partOf, productOptionRules, savedAnew } from '../merging/overtaken';
 import type { Change } from './records';
 import {
-    cashRules,
     linkRules,
     optionRules,
     paypalRules,
@@ -15,6 +14,7 @@ import {
     tableRules,
 } from './rules-venue';
 import { userRules } from './rules-people';
+import { cashRules, clientRules, closingRules, settlingRules } from './rules-till';
 import { askRules, baiRules, changeRules, ticketRules } from './rules-ticket';
 import { appliedRules } from '../merging/rules-ticket';
 import { unitRules } from '../merging/rules-unit';
@@ -37,6 +37,9 @@ const RULES: Partial<Record<TableName, Rules>> = {
     PLACELINK: linkRules,
     PLACEOPT: optionRules,
     CASHCHANGE: cashRules,
+    AUDIT: closingRules,
+    ACCOUNTINVOICE: settlingRules,
+    INVOICEBUSINESS: clientRules,
     PAYPAL: paypalRules,
     PRINTER: printerRules,
     OFFER: savedAnew('OFFER'),

@@ -29,8 +29,8 @@ export async function takeChanges(
         if (at > 0) await pause();
         if (at > 0 && !goesOn()) break;
         const applied = applyChanges(portion, caller, services, since);
-        if (applied.orders.size) await checkOrders(applied.orders, services);
-        if (applied.merged.length) await addUp(applied.merged, services);
+        if (applied.orders.size) await checkOrders(applied.orders, services, caller.session);
+        if (applied.merged.length) await addUp(applied.merged, services, caller.session);
         for (const task of applied.after) services.afterwards.run(task);
         for (const venue of applied.unsigned) signOrders(venue, services);
         for (const echo of applied.echoes) news.echoes.push(echo);
