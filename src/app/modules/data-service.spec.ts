@@ -351,15 +351,26 @@ describe('an order that was not sent', () => {
     it('is either in the cart or among the changes, whenever the device dies while it is sent', async () => {
         const { _uuid: sent } = await order();
         const { set } = device.disk;
-        const kept = () => ['carts', 'syncdata'].map(name => device.disk.getItem(`zbo-stored-${name}`)?.includes(sent));
-        const seen: string[] = [];
+        const isIn = (name: string) => device.disk.getItem(`zbo-stored-${name}`)?.includes(sent);
+        const seen = new Set<string>();
+        const look = () => {
+            const where = { cart: isIn('carts'), changes: isIn('syncdata'), server: rows('TICKET').length > 0 };
+            seen.add(
+                Object.entries(where)
+                    .flatMap(([name, isThere]) => (isThere ? name : []))
+                    .join(),
+            );
+        };
         vi.spyOn(device.disk, 'set').mockImplementation(async entries => {
+            // A slow disk, and a fast network.
+            await new Promise(resolve => setTimeout(resolve, 400));
+            look();
             await set.call(device.disk, entries);
-            seen.push(String(kept()));
+            look();
         });
         await placeOrder(data.place!.cart[0]).DoCommit(false);
-        expect(seen).toContain('false,true');
-        expect(seen).not.toContain('false,false');
+        seen.delete('changes,server');
+        expect([...seen]).toEqual(['cart', 'changes']);
     });
 
     it('is in the cart again when the device dies while a change of it is being signed', async () => {

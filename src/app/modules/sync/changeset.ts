@@ -189,6 +189,10 @@ export class Changeset {
         return this._stored.Write(this._all);
     }
 
+    get Written(): Promise<boolean> {
+        return this._stored.Written;
+    }
+
     /** Takes in what pages that have ended since have left behind. `SetOwner` then finds what this one may send. */
     Adopt(): Promise<void> {
         return this._stored.Adopt(this._all);

@@ -1,7 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
 import { uuidv4 } from '@wire/uuid';
-import { Subject, Subscription, delay, firstValueFrom, merge, mergeMap, throwError } from 'rxjs';
+import { Subject, Subscription, delay, firstValueFrom, merge, mergeMap, throwError, timer } from 'rxjs';
 import { AppConstants } from '../../app-constants';
 import { compareClocks, sharedTime } from '../model/values/shared-clock';
 import type { Changeset } from './changeset';
@@ -20,6 +20,7 @@ const PATIENCE_MS = 1_000;
 /** Asking the server to let go fails at once on a dead line, and late on a slow one: each try may take longer. */
 const FIRST_LIMIT_MS = 1_000;
 const LONGEST_LIMIT_MS = 10_000;
+const STORED_MS = 2_000;
 const NO_ANSWER = { status: 0 };
 /** All that a venue sells in months would come as one answer. */
 const LONGEST_SLEEP_MS = 7 * 24 * 60 * 60 * 1000;
@@ -277,6 +278,7 @@ export class RefreshLoop {
         const first = this._timestamp === 0 ? this._sync.TakeFirst() : null;
         const isConnected = first !== null || (await this._unlessPaused(connecting, 0).catch(() => false));
         if (!isConnected) await this._showOutdated(target);
+        await this._stored();
         if (selection !== this._selection || !(isConnected || isFullLoad) || !Session.session) return false;
         const slept = this._serverreference === null ? 0 : sharedTime() - this._reference * 1000;
         // What waits here is sent first.
@@ -288,6 +290,15 @@ export class RefreshLoop {
         const isDone = await this._synchronize(target, synchronous, first);
         if (!isDone) await this._showOutdated(target);
         return isDone;
+    }
+
+    /**
+     * A device that dies before it has stored an order has it in the cart again, from where the server would get it once more.
+     * A disk that does not answer holds nobody up.
+     */
+    private async _stored(): Promise<void> {
+        const { Changeset } = this._sync;
+        if (Changeset.Length) await firstValueFrom(merge(Changeset.Written, timer(STORED_MS)));
     }
 
     /** On a network that hangs, another selection must not wait until the request for the last one runs out. */

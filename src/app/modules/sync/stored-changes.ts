@@ -93,6 +93,11 @@ export class StoredChanges {
         return this._next;
     }
 
+    /** Ends when all that was to be written is. */
+    get Written(): Promise<boolean> {
+        return this._next ?? this._writing;
+    }
+
     private _load(): Promise<void> {
         return (this._loaded ??= this._store.GetChanges().then(changes => {
             if (!changes?.length) return;
