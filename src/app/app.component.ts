@@ -13,6 +13,7 @@ import { OUTDATED } from './modules/common/insist';
 import { kioskService } from './modules/common/kiosk-service';
 import { languageSupport } from './modules/common/language-support';
 import { platformService } from './modules/common/platform-service';
+import { tapService } from './modules/common/tap-service';
 import { logsService } from './modules/logs-service';
 import { viewService } from './modules/view-service';
 
@@ -55,6 +56,7 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
         inject(logsService);
         inject(kioskService);
         inject(backService);
+        inject(tapService);
         this.Follow(merge(this.view.OnViewChanged, this.view.OnKiosk));
         this.Follow(fromEvent(window, OUTDATED), () => void this._askToReload());
     }

@@ -1,0 +1,74 @@
+import { Injectable, OnDestroy } from '@angular/core';
+
+/** Within this time a finger taps twice without having looked. */
+const HASTY_MS = 400;
+/** What a tap asks for is usually there by then. */
+const ANSWER_MS = 1_000;
+
+/**
+ * A second tap of a hasty finger belongs to what stood there before: it neither pays the order that has moved up, nor goes
+ * through a dialog that has closed. What comes under a finger that has just tapped is covered at first, just there.
+ */
+@Injectable({ providedIn: 'root' })
+export class tapService implements OnDestroy {
+    private readonly _cover = document.createElement('div');
+    private readonly _end = new AbortController();
+    private _look = () => {};
+    private _frame = 0;
+
+    constructor() {
+        this._cover.className = 'zb-cover';
+        this._cover.hidden = true;
+        // Who is about to type goes on.
+        this._cover.addEventListener('mousedown', event => event.preventDefault());
+        document.body.append(this._cover);
+
+        const options = { capture: true, signal: this._end.signal };
+        window.addEventListener('click', event => this._follow(event), options);
+        // On a slow device it has waited until the first tap was answered, and the answer was not painted yet.
+        window.addEventListener('pointerdown', () => this._look(), options);
+        window.addEventListener('pointercancel', () => this._rest(), options);
+    }
+
+    ngOnDestroy(): void {
+        this._end.abort();
+        this._rest();
+        this._cover.remove();
+    }
+
+    private _follow({ clientX, clientY, detail, target }: MouseEvent): void {
+        // Keys click as well, and have no spot.
+        if (!detail || target === this._cover) return;
+        this._rest();
+        Object.assign(this._cover.style, { left: `${clientX}px`, top: `${clientY}px` });
+        let control = this._controlAt(clientX, clientY);
+        let [until, end] = [0, 0];
+
+        this._look = () => {
+            const now = performance.now();
+            // To answer may have taken longer.
+            end ||= now + ANSWER_MS;
+            const found = this._controlAt(clientX, clientY);
+            if (found !== control && now < end) until = now + HASTY_MS;
+            control = found;
+            this._cover.hidden = now >= until;
+            cancelAnimationFrame(this._frame);
+            if (now < Math.max(end, until)) this._frame = requestAnimationFrame(this._look);
+            else this._rest();
+        };
+        this._frame = requestAnimationFrame(this._look);
+    }
+
+    private _rest(): void {
+        cancelAnimationFrame(this._frame);
+        this._look = () => {};
+        this._cover.hidden = true;
+    }
+
+    private _controlAt(x: number, y: number): Element | undefined {
+        const found = document.elementsFromPoint(x, y).find(element => element !== this._cover);
+        // The menu is tapped by heart: the beers, and then the one that comes to the same spot.
+        const menu = found?.closest('.face')?.closest('ui-ticket-select');
+        return menu ?? found?.closest('button, a, label') ?? found;
+    }
+}
