@@ -7,13 +7,16 @@ import type { Work } from '../sync/apply';
 import type { Change } from '../sync/records';
 import type { Rules } from '../sync/rules';
 
+const IN_BOOKS = ['AC', 'RD', 'PP', 'PD', 'CC', 'DE'];
+
 /** What counts of the news of an order whose sender may not have heard what others have done with it. */
 export function keepKnown(values: Fields, before: Row, { entry }: Change, work: Work): Fields {
     const { store, caller, payments } = work;
+    const sent = { ...values, ...keptStatus(values, before, caller) };
     let next: Fields = {
-        ...keptSlip(values, before),
+        ...keptSlip(sent, before),
         ...keptOrigin(before, caller),
-        ...keptPayer(values, before, caller),
+        ...keptPayer(sent, before, caller),
     };
     next = { ...next, ...keptPayment(next, before, work) };
     if (!('payid' in entry) && isPaidAnew(next, before)) next = { ...next, payid: null };
@@ -30,6 +33,13 @@ export function keepKnown(values: Fields, before: Row, { entry }: Change, work: 
 function keptSlip(values: Fields, before: Row): Fields {
     if (!values.flags || !TicketFlags.has(before.flags as string, 'NewTicketPrinted')) return values;
     return { ...values, flags: TicketFlags.with(values.flags, { NewTicketPrinted: true }) };
+}
+
+/** What staff have ordered or sold stays in the books, whatever a device calls it: one that is only announced is in none. */
+function keptStatus({ status }: Fields, before: Row, caller: Caller): Fields {
+    const isCart = ['PA', 'PR'].includes(before.status as string) || !isStaff(caller.roleAt(before.place as string));
+    const known = isCart || caller.isHouse ? ['PR', ...IN_BOOKS] : IN_BOOKS;
+    return status === undefined || known.includes(status!) ? {} : { status: before.status as string };
 }
 
 /** When it was ordered and by whom is told once: with another time it would leave the report of its day. */

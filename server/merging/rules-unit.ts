@@ -29,7 +29,8 @@ export const unitRules: Rules = {
         if (!unit) return unpaid(given, work);
         const { store, payments } = work;
         // Guests may write some fields only. Nobody makes another product of it: the log names what is taken off an order.
-        const sent = { status: unit.status, flags: unit.flags, ...given, product: unit.product } as Fields;
+        const status = ['AC', 'UN', 'DE'].includes(given.status!) ? given.status : unit.status;
+        const sent = { flags: unit.flags, ...given, status, product: unit.product } as Fields;
         const orders = [sent.ticket || (unit.ticket as string), requires.ticket?.relation._uuid ?? ''];
         const isPaidNow = orders.some(order => payments.paidNow.has(order));
         const values = takenOff(sent, unit, entry.status, isPaidNow, payments);

@@ -114,6 +114,26 @@ it('an order stays in the report of its day, and its units are what was ordered'
     expect(owner.rows.get(`TICKETPRODUCT${unit}`)).toMatchObject({ product });
 });
 
+it.each([
+    ['ordered', { status: 'AC' }],
+    ['paid', { status: 'PD', payment: 'PAYCASH', paidon: at(0), payid: 'one' }],
+])('what was %s leaves the books by no name that a device gives it', async (_state, values) => {
+    const { waiter, owner } = bar;
+    const { ticket, unit } = await order(values);
+    const open = { payment: null, paidon: null, payid: null };
+    for (const status of ['PA', 'PR', 'XX', null, 'PD']) {
+        await waiter.sync({
+            ...update('TICKET', ticket, { ...open, status }),
+            changed: ['status', ...Object.keys(open)],
+        });
+        await waiter.sync(update('TICKETPRODUCT', unit, { status: 'PA' }));
+        await owner.catchUp();
+        expect(owner.rows.get(`TICKETPRODUCT${unit}`)).toMatchObject({ status: 'AC' });
+        const { paidon, status: stored } = owner.rows.get(`TICKET${ticket}`)!;
+        expect([stored, Boolean(paidon)]).toEqual(status === 'PD' ? ['PD', true] : [values.status, stored === 'PD']);
+    }
+});
+
 it('the log says when a debt goes to another account, and who made an order cheaper', async () => {
     const { waiter, owner, place } = bar;
     const accounts = ['Ana', 'Peña'].map(name => insert('PAYACCOUNT', { place, name, status: 'AC' }));

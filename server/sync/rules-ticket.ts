@@ -29,6 +29,10 @@ export const ticketRules: Rules = {
             if (!before && !mayOrder(caller)) throw new BadValue('too many orders');
             next = { ...next, ...guestNumber(next, before, place, work) };
         }
+        const { status, paidon } = { ...before, ...next };
+        // By the time of its payment it comes into a closing.
+        if (status === 'PD' && !paidon)
+            next = { ...next, paidon: (before?.paidon as string | null) ?? toServerTime(Date.now()) };
         if (before && unchanged(before, next)) return next;
         if (before && !isTaken(before) && isTaken({ ...before, ...next } as Row)) pardonPaid(before);
         if (next.invceno && next.invceno !== before?.invceno) warnOfTwice(next, place, work);
