@@ -10,6 +10,14 @@ const CHANGES = [
         'if (this.versions.has(hash)) {\n          await this.notifyClientsAboutNoNewVersionDetected',
         'if (hash === this.latestHash) {\n          await this.notifyClientsAboutNoNewVersionDetected',
     ],
+    // A new version that came in part, since the server or the network went away, leaves the stored one as good as it was.
+    // It would no longer open, not even without a network.
+    [
+        `while updating to manifest \${hash}\`);
+        this.state = DriverReadyState.EXISTING_CLIENTS_ONLY;
+        this.stateMessage = \`Degraded due to failed initialization: \${errorToString(err)}\`;`,
+        'while updating to manifest ${hash}`);',
+    ],
     // At a local address it holds back every request until it has stored all, so that the first login of a new
     // installation would wait for seconds. Here it stores in the background, as everywhere else.
     ['if (isLocalhost(this.scope.registration.scope)) {', 'if (false) {'],
