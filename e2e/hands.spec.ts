@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { OrderMenu } from './screens/order-menu';
+import { Settings } from './screens/settings';
 import { TablesTab } from './screens/tables-tab';
 import { TicketsTab } from './screens/tickets-tab';
+import { UserEditor } from './screens/user-editor';
 import { DESKTOP, OWNER, PHONE, journey } from './support/journey';
 import { followBar, freeTables } from './support/tables';
 
@@ -40,6 +42,23 @@ it('a till takes taps and keys for one amount: Enter confirms it, Escape leaves 
             return staff.all('TICKET').findLast(({ given }) => given)?.given;
         })
         .toMatch(/^20(\.0+)?$/);
+    await page.context().close();
+});
+
+it('the keyboard goes on beside what it has pressed, also when that rests or has gone', async () => {
+    const owner = await bar.enter(OWNER, DESKTOP);
+    const { page } = owner;
+    const focused = () =>
+        page.evaluate(() => document.activeElement!.closest('[data-id]')?.getAttribute('data-id') ?? 'lost');
+    await owner.choose('editplace');
+    const settings = await new Settings(page).shown();
+    await settings.tap('placeedit-device-footer', 'placedevice-scrollbar-check');
+    await settings.part('placedevice-submit-button').press('Enter');
+    await expect.poll(focused).toBe('placeedit-device-tab');
+    await owner.choose('edituser');
+    await new UserEditor(page).set('lastname', 'Ibarra');
+    await page.getByTestId('user-edit-submit-button').press('Enter');
+    await expect.poll(focused).toBe('main-menu-button');
     await page.context().close();
 });
 

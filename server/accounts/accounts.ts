@@ -203,6 +203,10 @@ export class Accounts {
             this._store.write(() => {
                 this._logins.setEmail(user.objid, letter.email!);
                 this._store.update('USER', user.objid, { email: letter.email });
+                // Their venues know them by their address: under the old one they could be invited a second time.
+                for (const { objid, status } of this._store.find('STAFF', { user: user.objid })) {
+                    if (status !== 'DE') this._store.update('STAFF', objid, { email: letter.email });
+                }
             });
         }
         return { kind: letter.kind, lang: user.lang === 'EN' ? 'EN' : 'ES' };

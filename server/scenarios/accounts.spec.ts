@@ -89,6 +89,21 @@ it('gives an account that a stranger has registered to whoever reads its mails, 
     expect((await server.device().login(username, /^\S+$/m.exec(text)![0])).errorcode).toBe(0);
 });
 
+it('shows a venue the new address of who works there', async () => {
+    const { owner, place } = await openVenue(server);
+    const [email, later] = ['iris@zentabo.example', 'iris.sol@zentabo.example'];
+    const user = insert('USER', { email });
+    const member = insert('STAFF', { place, status: 'AC', email }, { user: user.relation });
+    await owner.sync(user, member);
+    const [password] = /^\S+$/m.exec((await mailTo(email)).text)!;
+    const waiter = await follow(server, email, { place }, password);
+    await waiter.sync(update('USER', owner.idOf(user), { email: later }));
+    const body = new URLSearchParams({ password });
+    await fetch((await mailTo(later)).link, { method: 'POST', redirect: 'manual', body });
+    await owner.sync();
+    expect(owner.rows.get(`STAFF${owner.idOf(member)}`)).toMatchObject({ status: 'AC', email: later });
+});
+
 it('changes an address only when its owner has opened the link and knows the password', async () => {
     const owner = await follow(server, 'owner@zentabo.example');
     const [{ objid }] = owner.all('USER');

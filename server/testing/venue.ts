@@ -86,9 +86,14 @@ export class Follower {
     }
 }
 
-export async function follow(server: Pick<TestServer, 'device'>, email: string, target = {}): Promise<Follower> {
+export async function follow(
+    server: Pick<TestServer, 'device'>,
+    email: string,
+    target = {},
+    password?: string,
+): Promise<Follower> {
     const device = server.device(`BROWSER-${randomUUID()}`);
-    const { errorcode } = await device.login(email);
+    const { errorcode } = await device.login(email, password);
     if (errorcode !== 0) throw new Error(`${email} cannot log in: ${errorcode}`);
     const follower = await new Follower(device, target).connect();
     await follower.sync();

@@ -8,6 +8,7 @@ import { UiUnsavedNotice } from './components/common/ui-unsaved-notice/ui-unsave
 import { alertService } from './modules/common/alert-service';
 import { announceService } from './modules/common/announce-service';
 import { backService } from './modules/common/back-service';
+import { focusService } from './modules/common/focus-service';
 import { httpService } from './modules/common/http-service';
 import { OUTDATED } from './modules/common/insist';
 import { kioskService } from './modules/common/kiosk-service';
@@ -57,6 +58,7 @@ export class AppComponent extends languageSupport implements OnInit, OnDestroy {
         inject(kioskService);
         inject(backService);
         inject(tapService);
+        inject(focusService);
         this.Follow(merge(this.view.OnViewChanged, this.view.OnKiosk));
         this.Follow(fromEvent(window, OUTDATED), () => void this._askToReload());
     }

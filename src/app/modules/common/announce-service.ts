@@ -11,6 +11,7 @@ export class announceService {
     /** Read out by screen readers as soon as it changes. */
     readonly Text = this._text.asReadonly();
     private _over?: ReturnType<typeof setTimeout>;
+    private _held: Element | null = null;
 
     Say(text: string): void {
         clearTimeout(this._over);
@@ -33,10 +34,16 @@ export class announceService {
      */
     TakeFocus(element: HTMLElement): boolean {
         const { activeElement, body } = document;
-        if (activeElement && activeElement !== body && isSeen(activeElement)) return false;
+        const isFree = !activeElement || activeElement === body || activeElement === this._held;
+        if (!isFree && isSeen(activeElement)) return false;
         element.tabIndex = -1;
         element.style.outline = 'none';
         element.focus({ preventScroll: true });
         return true;
+    }
+
+    /** As `TakeFocus`, until something comes that has a name. */
+    HoldFocus(element: HTMLElement): void {
+        if (this.TakeFocus(element)) this._held = element;
     }
 }

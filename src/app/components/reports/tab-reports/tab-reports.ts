@@ -105,6 +105,12 @@ export class TabReports extends languageSupport implements OnChanges {
         this.ShowOptions.update(isOpen => !isOpen);
     }
 
+    /** What lies under the open options can't be seen. */
+    protected OnOptionsLeft({ currentTarget, relatedTarget }: FocusEvent, opener: HTMLElement): void {
+        if (!relatedTarget || relatedTarget === opener) return;
+        if (!(currentTarget as HTMLElement).contains(relatedTarget as Node)) this.ShowOptions.set(false);
+    }
+
     OnReportType(report: ReportInfo): void {
         this.Report.set(report);
         this._closeOptions();

@@ -1,5 +1,14 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { ChangeDetectionStrategy, Component, Injector, OnDestroy, inject, signal, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    Injector,
+    OnDestroy,
+    afterNextRender,
+    inject,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { distinctUntilChanged, map, merge, startWith, type Subscription } from 'rxjs';
 import { alertService } from '../../../../modules/common/alert-service';
 import { backService } from '../../../../modules/common/back-service';
@@ -372,6 +381,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
 
     CloseUser(): void {
         this._edituser.set(false);
+        // It was opened from the menu, which has closed since.
+        afterNextRender(() => this.FocusMenuButton(), { injector: this._injector });
     }
 
     async OnClose(): Promise<void> {
