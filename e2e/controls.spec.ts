@@ -110,6 +110,26 @@ describe('on a terminal without a keyboard', () => {
         await controls.page.getByTestId('kiosk-key-9').waitFor({ state: 'hidden' });
     });
 
+    it('who types fast loses no key, although fingers overlap', async () => {
+        const controls = await terminal();
+        const name = controls.field('Nombre');
+        await name.tap();
+        await controls.page.getByTestId('kiosk-clear-button').tap();
+        const screen = await controls.page.context().newCDPSession(controls.page);
+        const finger = async (key: string, id: number) => {
+            const { x, y, width, height } = (await controls.page.getByTestId(`kiosk-key-${key}`).boundingBox())!;
+            return { x: x + width / 2, y: y + height / 2, id };
+        };
+        for (const pair of ['ca', 'la']) {
+            const touchPoints = await Promise.all([...pair].map(finger));
+            await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: touchPoints.slice(0, 1) });
+            await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+            await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+        }
+        await expect.poll(() => name.inputValue()).toBe('cala');
+        await expect.poll(() => controls.focused()).toBe('kbkiosk-text');
+    });
+
     it('letters follow the language, and a password stays unseen', async () => {
         const controls = await terminal();
         const name = controls.field('Nombre');

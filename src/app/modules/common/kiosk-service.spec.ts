@@ -22,6 +22,9 @@ it.each([
     ['x', 'abc', 1, 2, 'axc', 2],
     [' ', 'abc', 3, 3, 'abc ', 4],
     ['breakline', 'abc', 1, 2, 'abc', 1],
+    ['o', 'jam´n', 4, 4, 'jamón', 4],
+    ['E', '`', 1, 1, 'È', 1],
+    ['x', '´', 1, 1, '´x', 2],
 ])('types %j into %j at %i to %i', (key, text, start, end, after, caret) => {
     const { field, events } = focus(text, start, end);
     kiosk.keyPress(key);

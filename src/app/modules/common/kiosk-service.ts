@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 
 export type KioskField = HTMLInputElement | HTMLTextAreaElement;
-export type KioskKeyboard = 'all' | 'num' | 'price';
+export type KioskKeyboard = 'all' | 'num' | 'price' | 'signed';
 
 /** Links the keyboard on the screen with the field that has the focus. */
 @Injectable({ providedIn: 'root' })
@@ -35,7 +35,10 @@ export class kioskService {
         const end = field.selectionEnd ?? text.length;
         const pressed = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
         if (!field.dispatchEvent(pressed)) return;
-        const [from, typed] = typeKey(key, start, end, field instanceof HTMLTextAreaElement);
+        const accented = start === end ? accentedLetter(text[start - 1], key) : null;
+        const [from, typed] = accented
+            ? [start - 1, accented]
+            : typeKey(key, start, end, field instanceof HTMLTextAreaElement);
         const to = typed === null ? from : end;
         field.value = text.slice(0, from) + (typed ?? '') + text.slice(to);
         const caret = from + (typed?.length ?? 0);
@@ -53,6 +56,16 @@ export class kioskService {
     private get _enabledField(): KioskField | null {
         return this._field?.disabled ? null : this._field;
     }
+}
+
+/** The accents that have keys, and what joins them with the letter that follows. */
+const ACCENTS: Readonly<Record<string, string>> = { '´': '\u0301', '`': '\u0300' };
+
+/** "´" and then "a" are "á", as on any other keyboard. */
+function accentedLetter(before: string | undefined, key: string): string | null {
+    const accent = ACCENTS[before ?? ''];
+    const joined = accent && key.length === 1 ? (key + accent).normalize() : '';
+    return joined.length === 1 ? joined : null;
 }
 
 /** From where on the text is replaced, and by what; nothing is replaced where there is no text. */

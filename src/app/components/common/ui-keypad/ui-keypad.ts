@@ -1,13 +1,14 @@
 import { ChangeDetectionStrategy, Component, ElementRef, EventEmitter, Input, Output, inject } from '@angular/core';
 import { IonIcon } from '../icons';
+import { UiKey } from './ui-key';
 
 /** The digits for a field, as `OnKeyPress` of the field takes them. What the host puts into it stands beside the zero. */
 @Component({
     selector: 'ui-keypad',
-    imports: [IonIcon],
+    imports: [IonIcon, UiKey],
     template: `
         @for (key of keys; track key) {
-            <button type="button" class="zb-key" [attr.data-id]="name + key" (click)="onKey.emit(key)">
+            <button type="button" class="zb-key" [attr.data-id]="name + key" (uiKey)="onKey.emit(key)">
                 {{ key }}
             </button>
         }
@@ -17,7 +18,7 @@ import { IonIcon } from '../icons';
             class="zb-key back"
             aria-label="⌫"
             [attr.data-id]="name + 'B'"
-            (click)="onKey.emit('Backspace')"
+            (uiKey)="onKey.emit('Backspace')"
         >
             <ion-icon class="zb-icon" name="backspace-outline" aria-hidden="true" />
         </button>

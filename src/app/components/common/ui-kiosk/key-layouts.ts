@@ -37,5 +37,8 @@ const PAD = [row(...'789'), row(...'456'), row(...'123')];
 
 export const PRICE_PAD = [...PAD, row('0', RETURN, BACKSPACE)];
 
+/** Money that may also be taken out. */
+export const SIGNED_PAD = [...PAD, row('0', '-', RETURN, BACKSPACE)];
+
 /** Amounts are typed as cents; a number needs its separator. */
 export const NUMBER_PAD = [...PAD, row('0', ',', RETURN, BACKSPACE)];

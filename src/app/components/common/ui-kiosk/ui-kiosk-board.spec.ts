@@ -67,4 +67,6 @@ it('only a number has a separator: the digits of an amount are its cents', async
     expect(rows()[3]).toBe('0,RTBK');
     keyboard.show('price');
     expect(rows()[3]).toBe('0RTBK');
+    keyboard.show('signed');
+    expect(rows()[3]).toBe('0-RTBK');
 });

@@ -4,6 +4,7 @@ import { KioskKeyboard, kioskService } from '../../../modules/common/kiosk-servi
 import { languageSupport } from '../../../modules/common/language-support';
 import { CoverFoot } from '../foot-room';
 import { IonIcon } from '../icons';
+import { UiKey } from '../ui-keypad/ui-key';
 import {
     BACKSPACE,
     BREAK,
@@ -12,6 +13,7 @@ import {
     NUMBER_PAD,
     PRICE_PAD,
     RETURN,
+    SIGNED_PAD,
     SIGNS,
     letterFile,
     withBreak,
@@ -20,7 +22,7 @@ import {
 /** The keyboard on the screen of a terminal that has no other. */
 @Component({
     selector: 'ui-kiosk-board',
-    imports: [IonIcon],
+    imports: [IonIcon, UiKey],
     templateUrl: './ui-kiosk-board.html',
     styleUrl: './ui-kiosk-board.css',
     host: { '(mousedown)': 'KeepFocus($event)' },
@@ -53,6 +55,7 @@ export class UiKioskBoard extends languageSupport {
 
     get keylayout(): readonly KeyRow[] {
         if (this.type() === 'price') return PRICE_PAD;
+        if (this.type() === 'signed') return SIGNED_PAD;
         if (this.type() === 'num') return NUMBER_PAD;
         return this.signs ? SIGNS : this._letters;
     }
@@ -94,8 +97,7 @@ export class UiKioskBoard extends languageSupport {
     }
 
     onKeyPress(key: string): void {
-        if (key === RETURN) this.close();
-        else this._kiosk.keyPress(key === BREAK ? 'breakline' : key === BACKSPACE ? 'backspace' : key);
+        this._kiosk.keyPress(key === BREAK ? 'breakline' : key === BACKSPACE ? 'backspace' : key);
     }
 
     capsLock(): void {
