@@ -139,6 +139,22 @@ describe('the tables', () => {
         ]);
     });
 
+    it('come to a place where they are seen, when they stood where this room has none', () => {
+        const stood = { w: 90, h: 90, r: 0 };
+        item('51').coordinates = { ...stood, x: 700, y: 300 };
+        for (const [x, y, seen] of [
+            [2305, 912, [60, 60]],
+            [720, 310, [60, 60]],
+            [400, 300, [400, 300]],
+        ] as const) {
+            item('53').coordinates = { ...stood, x, y };
+            draft = new AreaDraft(area, data);
+            draft.SetTables([table('1'), table('3')]);
+            const { coordinates } = draft.tables[1].draw;
+            expect([coordinates.x, coordinates.y]).toEqual(seen);
+        }
+    });
+
     it('bring a new room into the venue', async () => {
         const room = new PlaceArea(null, data);
         Object.assign(room, { place: area.place, status: 'AC' });

@@ -10,10 +10,7 @@ import { DraftItem } from './draft-item';
 import { drawingOf, furnish } from './new-item';
 import type { ItemType } from './floor-items';
 import { type DrawnTable, type FloorPlan, byLayer, planOf } from './floor-plan';
-
-/** Where the middle of the first table stands that was never drawn before, and how far it is to the next. */
-const FIRST_CM = 60;
-const STEP_CM = 110;
+import { standIn } from './stand-in';
 
 /** A room as its editor has it. Nobody else sees any of it before it is accepted. */
 export class AreaDraft implements FloorPlan {
@@ -132,20 +129,11 @@ export class AreaDraft implements FloorPlan {
         if (this._tables.has(table)) return;
         const drawing = drawingOf(table);
         const part = new DraftItem(drawing, this._data);
-        if (!drawing) furnish(part.item, 'TABLE', ...this._freeSpot());
-        this._tables.set(table, part);
-    }
-
-    /** New tables stand in rows, so that each can be taken to its place; in a full room they lie in the corner. */
-    private _freeSpot(): [x: number, y: number] {
-        const taken = [...this._tables.values()].map(({ item }) => item.coordinates);
-        for (let y = FIRST_CM; y + FIRST_CM <= this.height; y += STEP_CM) {
-            for (let x = FIRST_CM; x + FIRST_CM <= this.width; x += STEP_CM) {
-                const isNear = taken.some(other => Math.abs(other.x - x) < STEP_CM && Math.abs(other.y - y) < STEP_CM);
-                if (!isNear) return [x, y];
-            }
+        if (!drawing || table.area !== this.area) {
+            const others = this.tables.map(({ draw }) => draw);
+            standIn(this, others, part.item);
         }
-        return [FIRST_CM, FIRST_CM];
+        this._tables.set(table, part);
     }
 
     private _number(vertices: readonly DrawItem[]): void {

@@ -2,7 +2,9 @@ import { ChangeDetectionStrategy, Component, Input, inject, signal } from '@angu
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { merge } from 'rxjs';
 import { dataService } from '../../../../modules/data-service';
-import { drawingOf, furnish } from '../../../../modules/floor/new-item';
+import { planOf } from '../../../../modules/floor/floor-plan';
+import { drawingOf } from '../../../../modules/floor/new-item';
+import { standIn } from '../../../../modules/floor/stand-in';
 import { DrawItem } from '../../../../modules/model/draw-item';
 import type { PlaceArea } from '../../../../modules/model/place-area';
 import type { QrCode } from '../../../../modules/model/qr-code';
@@ -129,7 +131,12 @@ export class UiQrCodeView extends PanelForm {
         const { prefix, area: chosen } = this._form.getRawValue();
         const area = (chosen?.value ?? null) as PlaceArea | null;
         if (!(await this._mayMove([table], area))) return false;
-        if (area && !drawingOf(table)) table.draw = furnish(new DrawItem(null, this._data), 'TABLE', 0, 0);
+        const drawing = drawingOf(table);
+        if (area && (!drawing || table.area !== area)) {
+            const others = planOf(area).tables.map(({ draw }) => draw);
+            const drawn = standIn(area, others, drawing ?? new DrawItem(null, this._data));
+            if (!drawing) table.draw = drawn;
+        }
         table.prefix = prefix?.trim() || null;
         if (table.area !== area) table.area = area;
         return table.DoCommit();
