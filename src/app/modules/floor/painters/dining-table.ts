@@ -7,6 +7,8 @@ import type { FloorPen } from './painter';
 import { Seat, chairsOf, roundSeats, squareSeats } from './seats';
 
 const NUMBER_CM = 32;
+/** A large room on a phone has small tables, whose numbers are to be read all the same. */
+const LEAST_NUMBER_PX = 12;
 const SMALL_ICON_CM = 16;
 const LARGE_ICON_CM = 32;
 const ICON_PADDING_CM = 10;
@@ -45,7 +47,8 @@ export function drawTableSigns(pen: FloorPen, { x, y }: Point, drawn: DrawnTable
     if (!isDrawn(draw)) return;
     const { w, h } = draw.coordinates;
     const state = tableState(table);
-    pen.Text(`number-${state}`, table.number ?? '', Math.min(NUMBER_CM, 0.6 * Math.min(w, h)), { x, y });
+    const size = Math.min(Math.max(NUMBER_CM, pen.Pixels(LEAST_NUMBER_PX)), 0.6 * Math.min(w, h));
+    pen.Text(`number-${state}`, table.number ?? '', size, { x, y });
     if (table.IsOnline) {
         const box = draw.clickbox;
         const [right, up] = pen.isTurned ? [box.h / 2, box.w / 2] : [box.w / 2, box.h / 2];
