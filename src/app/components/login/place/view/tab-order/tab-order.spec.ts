@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
 import { alertService } from '../../../../../modules/common/alert-service';
 import type { Place } from '../../../../../modules/model/place';
@@ -8,7 +8,7 @@ import type { User } from '../../../../../modules/model/user';
 import { type PanelRequest, viewService } from '../../../../../modules/view-service';
 import { TabOrder } from './tab-order';
 
-/** Tables 1, 2 and 10 in two areas. Every dialog is answered with `count`. */
+/** Tables 1, 2 and 10 in two areas. Every dialog is answered with `count`, and every question with no. */
 async function tab(count: number, user = '1') {
     const data = new TestSurroundings();
     data.Apply(
@@ -26,7 +26,7 @@ async function tab(count: number, user = '1') {
             { table: 'QRCODE', objid, status: 'AC', place: '10', number, area, draw: objid },
         );
     }
-    const alert = { Choose: async () => count };
+    const alert = { Choose: async () => count, Ask: vi.fn(async () => false) };
     const place = data.Get<Place>('PLACE', '10');
     const opened = await openScreen(TabOrder, {
         data,
@@ -41,7 +41,7 @@ async function tab(count: number, user = '1') {
     const asked: PanelRequest[] = [];
     opened.screen.onPanel.subscribe(request => asked.push(request));
     const cards = () => [...opened.element.querySelectorAll('.name b')].map(name => name.textContent);
-    return { ...opened, place, asked, cards };
+    return { ...opened, place, asked, cards, alert };
 }
 
 it('adds tables after the last number', async () => {
@@ -61,6 +61,17 @@ it('removes the tables with the highest numbers, and what is drawn of them', asy
     await settle();
     expect(cards()).toEqual(['1']);
     expect(place.tables.map(({ draw }) => draw!.status)).toEqual(['DE', 'DE', 'AC']);
+});
+
+it('asks before tables go that still owe something', async () => {
+    const { tap, cards, settle, place, alert } = await tab(2);
+    const open = place.tables.find(({ number }) => number === '2')!;
+    vi.spyOn(open, 'IsBusy', 'get').mockReturnValue(true);
+    await tap('taborder-options-button');
+    await tap('taborder-deltables-option');
+    await settle();
+    expect(alert.Ask).toHaveBeenCalledOnce();
+    expect(cards()).toEqual(['1', '2', '10']);
 });
 
 it('changes the plan beside an open editor only when the editor lets go', async () => {

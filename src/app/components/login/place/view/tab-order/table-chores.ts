@@ -41,8 +41,11 @@ export class TableChores {
         const label = this._lang.tr('@place_tables_delete_confirm');
         const count = await this._askNumber('delete', valid().length, { type: 'checkbox', name: 'confirm', label });
         if (!count) return;
+        const leaving = () => valid().slice(-Math.ceil(count));
+        const busy = leaving().filter(({ IsBusy }) => IsBusy);
+        if (busy.length && !(await this._confirmBusy(busy))) return;
         await this._data.InTransaction(transaction => {
-            for (const table of valid().slice(-Math.ceil(count)).reverse()) {
+            for (const table of leaving().reverse()) {
                 if (table.draw) table.draw.status = 'DE';
                 table.status = 'DE';
                 transaction.SendCommit(table);
@@ -60,6 +63,13 @@ export class TableChores {
         this._toast.HideWait();
         if (answer) await this._download(String(answer['pdfurl']), `${place.name} - QR.pdf`, 'application/pdf');
     };
+
+    /** Who looks at the tables alone would no longer see what these owe. */
+    private _confirmBusy(tables: readonly QrCode[]): Promise<boolean> {
+        const numbers = tables.map(({ number }) => number).join(', ');
+        const message = this._lang.tr('@place_tables_delete_open_message', [numbers]);
+        return this._alert.Ask(this._lang.tr('@place_tables_delete_open_title'), message);
+    }
 
     /** A number from 1 to `most`; nothing when the person changes their mind. */
     private _askNumber(chore: 'create' | 'delete', most: number, confirm?: AlertInput): Promise<number | null> {
