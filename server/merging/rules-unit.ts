@@ -156,9 +156,10 @@ function keptPaid(news: UnitNews, { store, payments }: Work): Fields {
     if (isMoved) payments.toAddUp.add(sentOn.objid);
     // Money that went back was that of the other order, or of an earlier payment.
     const isOther = isMoved || payments.paidElsewhere.has(standsOn.objid);
-    const isBack = (isOther && isOff && has(sent.flags, 'UN')) || (isMoved && payments.reopened.has(sentOn.objid));
     // On an account nothing has been paid yet.
     const isPaidTwice = isMoved && isPaidNow && !isOff && has(sent.flags, 'PD');
+    const isOpenAgain = isMoved && !isPaidTwice && payments.reopened.has(sentOn.objid);
+    const isBack = isOpenAgain || (isOther && isOff && has(sent.flags, 'UN'));
     if (isBack) forgetSecond(unit, sentOn, store);
     else if (isPaidTwice) oweTwice(unit, { ...values, flags: sent.flags }, store);
     // What the sender knows of the other ticket does not say that the money for this one was given back.

@@ -365,6 +365,21 @@ it('what others have returned is not owed when its order was opened again and it
     await expect.poll(() => stored('TICKET', bar.waiter.idOf(part))).toMatchObject({ status: 'DE' });
 });
 
+it('a unit that was paid on two orders is owed on the second, also when that was opened again and paid anew with it', async () => {
+    const [{ id, units }, other] = [await paidOrder(), await paidOrder()];
+    const flags = { flags: events('AC', 'PD') };
+    await bar.waiter.sync(
+        payment(id, { paidon: '2027-01-01 12:10:00', price: '7.50' }, ['', PAID.paidon]),
+        ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
+        update('TICKETPRODUCT', other.units[0], { ...flags, ticket: id }),
+    );
+    await bar.owner.catchUp();
+    const lines = [...bar.owner.rows.values()].filter(
+        ({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id,
+    );
+    expect(lines.map(({ status }) => status).sort()).toEqual(['AC', 'AC', 'UN']);
+});
+
 it('a unit that was paid on two orders is owed on the second, also when the first has given its money back', async () => {
     const { id, units } = await openOrder();
     const part = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
