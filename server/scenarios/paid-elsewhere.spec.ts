@@ -210,6 +210,24 @@ it('who gives back money that another device had given back already hears of it,
     for (const subscription of news) subscription.unsubscribe();
 });
 
+it('nothing is owed for a unit that went back when its order was opened again, and that is not in the new payment', async () => {
+    const ticket = await bar.order(bar.products[0], bar.products[2]);
+    const [one, other] = bar.tills;
+    staff.pay(ticket, 'PAYCASH');
+    await ticket.DoCommit();
+    await until(() => expect(same(other, ticket).IsPaid).toBe(true));
+    await bar.apart(one, () => {
+        const known = same(other, ticket);
+        staff.takeBack(known, known.products[1]);
+        staff.reopen(ticket);
+        const part = staff.split(ticket, ticket.products[1])!;
+        staff.pay(ticket, 'PAYCASH');
+        return [ticket, part, known];
+    });
+    for (const till of bar.tills)
+        await until(() => expect(bar.accounts(till)).toEqual({ paid: [3], asked: [], back: [], invoices: [3] }));
+});
+
 it('when two devices each return a part of a paid order, the charge for the table goes back with the last of it', async () => {
     const ticket = await bar.order(bar.products[0], bar.products[2]);
     const [one, other] = bar.tills;

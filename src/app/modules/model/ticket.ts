@@ -17,7 +17,7 @@ import type { Product } from './product';
 import type { ProductOption } from './product-option';
 import type { Session } from './session';
 import { sharedTime } from './values/shared-clock';
-import type { ModelOptions, ModelSurroundings, NewTicket, Row } from './base/surroundings';
+import type { ModelOptions, ModelSurroundings, NewTicket, PendingChange, Row } from './base/surroundings';
 import { knownPayment, TakenPayment } from './orders/taken-payment';
 import { TicketCommit } from './orders/ticket-commit';
 import { TicketControl } from './orders/ticket-control';
@@ -696,6 +696,12 @@ export class Ticket extends TicketRecords {
         (this._money ??= new TakenPayment()).Sent(change);
         (this._back ??= new GivenBack()).Sent(change);
         this._payment = knownPayment(change);
+    }
+
+    /** Its own record says which payment was known here when something on it was changed. */
+    protected override _CollectChanges(changes: PendingChange[]): void {
+        if (this._hasChangedItems()) this.Touch();
+        super._CollectChanges(changes);
     }
 
     protected override _ChangesTaken(record: ChangeRecord): void {
