@@ -50,6 +50,18 @@ it('answers the older of two requests at once, and keeps the newer one up to dat
     expect(await waits(newer)).toBe(false);
 });
 
+it('holds the requests of two pages with one session, as of a guest who has scanned the code again', async () => {
+    await waiter.catchUp();
+    const { timestamp, target } = waiter;
+    const ask = (turn: string) => waiter.device.ask('model/synchronize.php', { ...target, timestamp, turn });
+    const [one, other] = [ask('one.1'), ask('other.1')];
+    expect([await waits(one), await waits(other)]).toEqual([true, true]);
+    const next = ask('one.2');
+    expect([await waits(one), await waits(other)]).toEqual([false, true]);
+    await owner.sync(update('PRODUCT', product, { name: 'Clara' }));
+    expect([await waits(next), await waits(other)]).toEqual([false, false]);
+});
+
 it('tells a device whose page was loaded again that it has to connect', async () => {
     await waiter.catchUp();
     await waiter.device.ask('model/conn/create.php', {}, {});

@@ -90,6 +90,7 @@ const COLUMNS = new Map(
 
 /** Searches beyond those for children by their parent. */
 const SEARCHED: Partial<Record<TableName, readonly string[]>> = {
+    ASKWAITER: ['ticket'],
     PLACE: ['address', 'fiscal'],
     TICKET: ['session', 'qrcode, created', 'venue, created', 'venue, updated', 'venue, paidon'],
 };

@@ -9,56 +9,78 @@ const MOST_PAGES = 100_000;
 /** A device that logs out has dropped its session before it says so; it is known by the connection it closed last. */
 const LOGOUT = 5 * 60_000;
 
+/** The page that asks, and how often it has asked. Older applications don't say it. */
+function partsOf(turn: string | undefined): readonly [page: string, count: number] {
+    const [, page = '', count] = /^([\w-]{1,40})\.(\d{1,9})$/.exec(turn ?? '') ?? [];
+    return [page, Number(count)];
+}
+
+/** The last request of a page. It may wait. */
+class PageRequest {
+    isOver = false;
+    following: string | null = null;
+    resume: ((changed: boolean) => void) | null = null;
+
+    end(): void {
+        this.isOver = true;
+        this.resume?.(false);
+    }
+}
+
 /** What the server remembers of one device that follows it. All of it may be lost: the device then connects again. */
 export class Connection {
     /** What the last answer covered, and up to when. */
     covered: { target: Target; until: number } | null = null;
     used = Date.now();
     private _cancelled = false;
-    private _turn = 0;
-    private _following: string | null = null;
-    private _resume: ((changed: boolean) => void) | null = null;
+    /** By page: a guest who scans the code again has a second one, which must not end the requests of the first. */
+    private readonly _requests = new Map<string, PageRequest>();
 
     constructor(readonly id: number) {}
 
-    /** Begins a request, which takes the place of an earlier one that still waits. */
-    begin(): number {
-        this.end();
-        return this._turn;
+    /** Begins a request, which takes the place of an earlier one of its page that still waits. */
+    begin(turn: string | undefined): PageRequest {
+        const [page] = partsOf(turn);
+        const request = new PageRequest();
+        this._requests.get(page)?.end();
+        this._requests.set(page, request);
+        return request;
     }
 
-    /** Lets the waiting request be answered at once, also when it is just about to wait on. */
+    /** Lets the waiting requests be answered at once, also when they are just about to wait on. */
     end(): void {
-        this._turn += 1;
-        this._resume?.(false);
+        for (const request of this._requests.values()) request.end();
+        this._requests.clear();
     }
 
     /**
      * Waits until something may have changed at the venue, or anywhere without one. False when the request has to be
      * answered now: it was cancelled, another one took its place, or it has waited long enough.
      */
-    async changed(turn: number, place: string | null, deadline: number): Promise<boolean> {
-        if (turn !== this._turn || this._cancelled || Date.now() >= deadline) return false;
-        this._following = place;
+    async changed(request: PageRequest, place: string | null, deadline: number): Promise<boolean> {
+        if (request.isOver || this._cancelled || Date.now() >= deadline) return false;
+        request.following = place;
         return new Promise(resolve => {
             const resume = (changed: boolean): void => {
                 clearTimeout(timer);
-                if (this._resume === resume) this._resume = null;
+                request.resume = null;
                 resolve(changed);
             };
             const timer = setTimeout(resume, deadline - Date.now(), false);
-            this._resume = resume;
+            request.resume = resume;
         });
     }
 
     notify(place: ReadonlySet<string> | null): void {
-        if (!place || !this._following || place.has(this._following)) this._resume?.(true);
+        for (const { following, resume } of this._requests.values()) {
+            if (!place || !following || place.has(following)) resume?.(true);
+        }
     }
 
     /** A cancellation may arrive before the request that it is meant for, so it is kept for that. */
     cancel(): void {
         this._cancelled = true;
-        this._resume?.(false);
+        for (const { resume } of this._requests.values()) resume?.(false);
     }
 
     answered(target: Target, until: number): void {
@@ -102,7 +124,7 @@ export class Connections {
 
     /** Whether a later request of the same page has come already: the page has given this one up, and sent it again. */
     isLate(session: string, turn: string | undefined): boolean {
-        const [, page, count] = /^([\w-]{1,40})\.(\d{1,9})$/.exec(turn ?? '') ?? [];
+        const [page, count] = partsOf(turn);
         if (!page) return false;
         const now = Date.now();
         for (const [key, { at }] of this._turns) {
@@ -112,8 +134,8 @@ export class Connections {
         const key = `${session} ${page}`;
         const last = this._turns.get(key)?.turn ?? 0;
         this._turns.delete(key);
-        this._turns.set(key, { turn: Math.max(last, Number(count)), at: now });
-        return Number(count) < last;
+        this._turns.set(key, { turn: Math.max(last, count), at: now });
+        return count < last;
     }
 
     /** Remembers which session a device has left on purpose. */

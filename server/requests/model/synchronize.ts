@@ -28,7 +28,7 @@ export const synchronize: Handler<SessionCall> = async call => {
     if (hasLeft && records.length) return textAnswer(answerWith([], heardOf(call), false, applied));
 
     const connection = connections.find(caller.session);
-    const turn = connection?.begin() ?? 0;
+    const request = connection?.begin(query.turn);
     const since = startOf(call, target);
     const { deadline } = connections;
     for (;;) {
@@ -36,9 +36,9 @@ export const synchronize: Handler<SessionCall> = async call => {
         const until = store.answered();
         const news = updates.since(reader, caller, since);
         const rows = applied.echoes.length ? await withEchoes(call, reader, news, applied) : news;
-        const idle = connection && since > 0 && records.length === 0 && rows.length === 0;
+        const idle = request && since > 0 && records.length === 0 && rows.length === 0;
         if (idle) {
-            if (await connection.changed(turn, reader.place, deadline)) continue;
+            if (await connection!.changed(request, reader.place, deadline)) continue;
             readerFor(call, target);
         }
         connection?.answered(target, until);
