@@ -20,8 +20,8 @@ afterAll(async () => {
     rmSync(folder, { recursive: true });
 });
 
-/** What the browser's worker tells of a version that it could not store. */
-const FAILED = 'VERSION_INSTALLATION_FAILED';
+/** What the browser's worker tells a page that has asked for a new version. */
+const CHECKED = 'OPERATION_COMPLETED';
 
 async function installed() {
     const context = await demo.browser.newContext({ locale: 'es-ES', ...PHONE });
@@ -32,7 +32,8 @@ async function installed() {
     return { context, page, venue };
 }
 
-const manifest = () => JSON.parse(readFileSync(list, 'utf8')) as { hashTable: Record<string, string> };
+type Manifest = { readonly hashTable: Record<string, string> };
+const manifest = () => JSON.parse(readFileSync(list, 'utf8')) as Manifest;
 
 it('a device follows its server to a new version, back to the one of before, and forward again', async () => {
     const { context, page, venue } = await installed();
@@ -49,20 +50,31 @@ it('a device follows its server to a new version, back to the one of before, and
     await context.close();
 });
 
-it('a device still opens its venue without a network when a new version has come in part', async () => {
+it.each([
+    [
+        'has come in part',
+        ({ hashTable, ...rest }: Manifest) => ({ ...rest, hashTable: { ...hashTable, '/index.html': '' } }),
+    ],
+    ['is being built', () => null],
+])('a device still opens its venue without a network while a new version %s', async (_, version) => {
     const { context, page, venue } = await installed();
-    const { hashTable, ...rest } = manifest();
-    writeFileSync(list, JSON.stringify({ ...rest, hashTable: { ...hashTable, '/index.html': 'lost' } }));
-    const failed = page.waitForEvent('console', message => message.text() === FAILED);
+    const before = manifest();
+    const next = version(before);
+    if (next) writeFileSync(list, JSON.stringify(next));
+    else rmSync(list);
+    const checked = page.waitForEvent('console', message => message.text() === CHECKED);
     await page.addInitScript(type => {
         navigator.serviceWorker.addEventListener('message', ({ data }: MessageEvent<{ type: string }>) => {
             if (data.type === type) console.log(type);
         });
-    }, FAILED);
+    }, CHECKED);
     await page.reload();
-    await failed;
+    await checked;
+    // A worker that still runs would hide for a while that its files are gone.
+    expect(await page.evaluate(async () => (await caches.keys()).length)).toBeGreaterThan(1);
     await context.setOffline(true);
     await page.reload();
     await venue.shown();
+    writeFileSync(list, JSON.stringify(before));
     await context.close();
 });

@@ -18,6 +18,15 @@ const CHANGES = [
         this.stateMessage = \`Degraded due to failed initialization: \${errorToString(err)}\`;`,
         'while updating to manifest ${hash}`);',
     ],
+    // A missing list of files is no wish to have the application removed: somebody builds it anew, or the network of a
+    // hotel answers in place of the server.
+    [
+        `if (res.status === 404) {
+          await this.deleteAllCaches();
+          await this.scope.registration.unregister();
+        } else if (`,
+        'if (',
+    ],
     // At a local address it holds back every request until it has stored all, so that the first login of a new
     // installation would wait for seconds. Here it stores in the background, as everywhere else.
     ['if (isLocalhost(this.scope.registration.scope)) {', 'if (false) {'],

@@ -39,7 +39,10 @@ export async function serveApplication(app: FastifyInstance, root: string, site:
         const path = request.url.split('?')[0];
         const name = path.slice(1);
         if (isFileName(name) && existsSync(join(former, name))) return reply.sendFile(name, former);
-        if (path.startsWith('/zbo-server/') || /\.\w+$/.test(path)) return reply.code(404).send();
+        if (path.startsWith('/zbo-server/')) return reply.code(404).send();
+        // Somebody builds the application anew beneath this server: pages come as soon as they are there.
+        if (!existsSync(join(root, 'index.html'))) return reply.code(503).header('refresh', '5').send('Zentabo ..');
+        if (/\.\w+$/.test(path)) return reply.code(404).send();
         return reply.sendFile(GUEST.test(path) ? guestPage : 'index.html');
     });
 }

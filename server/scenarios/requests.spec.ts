@@ -158,6 +158,10 @@ it('a page that was opened before an update still gets its parts', async () => {
         ]);
     }
     expect((await fetch(`${own.url}chunk-CCCCCCCC.js`)).status).toBe(404);
+    // While it is built anew, nothing says that there is no application any more.
+    await rm(join(appDir, 'index.html'));
+    const answers = await Promise.all(['', 'ngsw.json', 'qr-access'].map(path => fetch(own.url + path)));
+    expect(answers.map(({ status, headers }) => [status, headers.get('refresh')])).toEqual(Array(3).fill([503, '5']));
     await own.close();
     await rm(appDir, { recursive: true });
 });
