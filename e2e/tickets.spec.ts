@@ -67,18 +67,37 @@ it('a second tap of a hasty finger does nothing to the order that has moved up t
     await page.context().close();
 });
 
-it('a second tap of a hasty finger takes no money: the dialog that asks for it opens below the finger', async () => {
+it('a dialog takes no second tap of a hasty finger, and each key of who types by heart', async () => {
     const { page } = await bar.enter(WAITER, PHONE);
     const tickets = await new TicketsTab(page).open();
     const pay = tickets.card(8).getByTestId('ticketthumb-paycash-button');
     await pay.click({ trial: true });
     const accept = page.getByTestId('ticketcash-submit-button');
+    const { x, y, width, height } = (await pay.boundingBox())!;
+    const underFinger = page.evaluate(
+        async ([x, y]) => {
+            const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
+            const look = () => document.elementFromPoint(x, y)!;
+            while (look().closest('[data-id=ticketthumb-paycash-button]')) await frame();
+            await frame();
+            return look().className;
+        },
+        [x + width / 2, y + height / 2],
+    );
+    await pay.click();
+    expect(await underFinger).toBe('zb-cover');
+    await page.getByTestId('ticketcash-cancel-button').click();
+    await accept.waitFor({ state: 'detached' });
+
     const goOn = await halt(page);
     await pay.click();
     await accept.waitFor();
-    const { x, y, width, height } = (await accept.boundingBox())!;
-    await page.mouse.click(x + width / 2, y + height / 2);
+    for (const digit of '2000') {
+        const key = (await page.getByTestId(`ticketcash-numpad_${digit}`).boundingBox())!;
+        await page.touchscreen.tap(key.x + key.width / 2, key.y + key.height / 2);
+    }
     await goOn();
+    await expect.poll(() => page.locator('ion-modal input').first().inputValue()).toBe('20.00');
     await page.getByTestId('ticketcash-cancel-button').click();
     await accept.waitFor({ state: 'detached' });
     await pay.click({ trial: true });
