@@ -158,8 +158,11 @@ export class Ticket extends TicketRecords {
 
     /** The same holds for what the server gives to an order of its own, with the second of two payments. */
     private _OwnOf(list: string): readonly DataObject[] {
-        // What has not come yet names no ticket.
-        return this.GetChildren(list).filter(part => (part.GetChild('ticket') ?? this) === this);
+        return this.GetChildren(list).filter(part => {
+            const ticket = part.GetChild('ticket');
+            // What has not come yet names no ticket; and the copy in a report has the parts of the live one.
+            return !ticket || ticket === this || (ticket.objid !== null && ticket.objid === this.objid);
+        });
     }
 
     get IsEmpty(): boolean {
