@@ -15,8 +15,10 @@ it.each(['till-report', 'reports-brief', 'accounts-ticket', 'accounts-invoice'])
         if ('inside' in screen) await screen.inside(venue);
         const layout = venue.page.locator('.zb-printout .figures');
         await layout.waitFor();
-        // Sums of a good day.
-        const body = (await layout.evaluate(found => found.outerHTML)).replace(/\b(\d+\.\d\d)/g, '1,$1');
+        // Sums of a good day, and the name of a dish that somebody has held a key down for.
+        const body = (await layout.evaluate(found => found.outerHTML))
+            .replace(/\b(\d+\.\d\d)/g, '1,$1')
+            .replace(/(<td[^>]*>)(?=[^<]*\p{L}{3})/u, `$1${'W'.repeat(200)} `);
         const sheet = await readFile('public/assets/styles/ticket-print.css', 'utf8');
         const paper = await venue.page.context().newPage();
         for (const { width, font } of PAPERS) {
@@ -36,6 +38,7 @@ it.each(['till-report', 'reports-brief', 'accounts-ticket', 'accounts-invoice'])
                         if (lines.size > 1 || left < -1 || right > innerWidth + 1) found.push(number);
                     }
                 }
+                if (document.documentElement.scrollWidth > innerWidth) found.push('wider than the paper');
                 return found;
             });
             expect({ width, font, broken }).toEqual({ width, font, broken: [] });
