@@ -8,6 +8,7 @@ import type { Offer } from '../../../modules/model/offer';
 import type { OfferProduct } from '../../../modules/model/offer-product';
 import type { PeriodData } from '../../../modules/model/period-data';
 import { mapOptions, successorOf } from '../../../modules/model/catalogue/product-links';
+import { hasName } from '../../common/has-name';
 import { PanelForm } from '../../common/panel-form';
 import { priceText } from '../../common/ui-keyboard/entry-text';
 import { isWindow } from '../period/period-rules';
@@ -15,7 +16,7 @@ import { isWindow } from '../period/period-rules';
 /** The controls that offers and supplements have in common. */
 const timedControls = () => ({
     photo: new FormControl<string | null>(null),
-    name: new FormControl<string | null>(null, Validators.required),
+    name: new FormControl<string | null>(null, hasName),
     price: new FormControl<string | null>(null, Validators.required),
     description: new FormControl<string | null>(null),
     allday: new FormControl(true, { nonNullable: true }),

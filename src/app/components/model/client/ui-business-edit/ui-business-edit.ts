@@ -16,6 +16,7 @@ import { languageSupport } from '../../../../modules/common/language-support';
 import { TaxIdValidators } from '../../../../modules/common/tax-id-validators';
 import type { Business } from '../../../../modules/model/business';
 import type { Place } from '../../../../modules/model/place';
+import { hasName } from '../../../common/has-name';
 import { UiInput } from '../../../common/ui-input/ui-input';
 import { UiBusinessThumbnail } from '../ui-business-thumbnail/ui-business-thumbnail';
 
@@ -54,7 +55,7 @@ export class UiBusinessEdit extends languageSupport implements OnChanges {
     private readonly _placed = (control: AbstractControl) => (this._isMoved ? Validators.required(control) : null);
 
     readonly BusinessForm = new FormGroup({
-        merchantName: new FormControl<string | null>(null, Validators.required),
+        merchantName: new FormControl<string | null>(null, hasName),
         merchantTaxid: new FormControl<string | null>(null, [Validators.required, isTaxId]),
         merchantAddress: new FormControl<string | null>(null),
         merchantPostal: new FormControl<string | null>(null, this._placed),

@@ -8,7 +8,7 @@ import {
     signal,
     viewChild,
 } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import type { AccountStatus } from '@wire/statuses';
 import { merge } from 'rxjs';
 import { dataService } from '../../../../modules/data-service';
@@ -20,6 +20,7 @@ import type { Place } from '../../../../modules/model/place';
 import type { Ticket } from '../../../../modules/model/ticket';
 import { syncService } from '../../../../modules/sync-service';
 import type { PanelRequest } from '../../../../modules/view-service';
+import { hasName } from '../../../common/has-name';
 import { EditForm } from '../../../common/edit-form';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiInput } from '../../../common/ui-input/ui-input';
@@ -50,7 +51,7 @@ export class UiPayAccountEdit extends EditForm {
     private readonly _sync = inject(syncService);
 
     readonly AccountForm = new FormGroup({
-        name: new FormControl<string | null>(null, Validators.required),
+        name: new FormControl<string | null>(null, hasName),
         isbusiness: new FormControl(false, { nonNullable: true }),
     });
     protected readonly _form = this.AccountForm;

@@ -116,6 +116,12 @@ it('keeps a picture that was chosen, and makes one of the name until there is', 
     expect(form.photo.value).toBe('data:image/png;base64,AAAA');
 });
 
+it('takes no name of blanks alone, which nobody could read on a button or a slip', async () => {
+    const { form } = await open();
+    const isTaken = (name: string) => (form.name.setValue(name), form.name.valid);
+    expect(['', '   ', ' Agua '].map(isTaken)).toEqual([false, false, true]);
+});
+
 it('wants a price unless that is made each day, and enough options for what is asked', async () => {
     const { screen, form } = await open();
     screen.OnEnableEdition();

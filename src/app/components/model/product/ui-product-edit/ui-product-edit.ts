@@ -15,6 +15,7 @@ import type { Product } from '../../../../modules/model/product';
 import { ProductCategory } from '../../../../modules/model/product-category';
 import { adoptDraft, draftOf } from '../../../../modules/model/catalogue/product-draft';
 import { ProductSelect } from '../../../../modules/model/product-select';
+import { hasName } from '../../../common/has-name';
 import { PanelForm } from '../../../common/panel-form';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
@@ -84,7 +85,7 @@ export class UiProductEdit extends PanelForm {
     readonly ProductForm = new FormGroup(
         {
             photo: new FormControl<string | null>(null),
-            name: new FormControl<string | null>(null, Validators.required),
+            name: new FormControl<string | null>(null, hasName),
             code: new FormControl<string | null>(null, Validators.maxLength(CODE_LENGTH)),
             market: new FormControl(false, { nonNullable: true }),
             weight: new FormControl(false, { nonNullable: true }),

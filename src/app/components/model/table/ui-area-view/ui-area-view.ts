@@ -8,6 +8,7 @@ import { FLOOR_LIMITS } from '../../../../modules/floor/floor-items';
 import type { DataObject } from '../../../../modules/model/base/data-object';
 import type { PlaceArea } from '../../../../modules/model/place-area';
 import type { QrCode } from '../../../../modules/model/qr-code';
+import { hasName } from '../../../common/has-name';
 import { PanelForm } from '../../../common/panel-form';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiInput } from '../../../common/ui-input/ui-input';
@@ -45,7 +46,7 @@ export class UiAreaEdit extends PanelForm {
     @Input({ required: true }) area!: PlaceArea;
 
     protected readonly _form = new FormGroup({
-        name: new FormControl<string | null>(null, Validators.required),
+        name: new FormControl<string | null>(null, hasName),
         width: new FormControl<string | null>(null, [Validators.required, ValidateDimension]),
         height: new FormControl<string | null>(null, [Validators.required, ValidateDimension]),
     });

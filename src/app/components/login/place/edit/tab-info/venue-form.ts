@@ -2,6 +2,7 @@ import { AbstractControl, FormControl, FormGroup, ValidationErrors, Validators }
 import { TaxIdValidators } from '../../../../../modules/common/tax-id-validators';
 import type { Address } from '../../../../../modules/model/address';
 import type { Place } from '../../../../../modules/model/place';
+import { hasName } from '../../../../common/has-name';
 import { AddressValue, newAddress } from '../../../../common/ui-address/address-value';
 import type { PickerValue } from '../../../../common/ui-picker/picker-option';
 import type { VenueFile } from './venue-file';
@@ -44,7 +45,7 @@ function each<Key extends string, Control>(keys: readonly Key[], control: () => 
 export function venueForm() {
     return new FormGroup({
         photo: text(),
-        name: new FormControl<string | null>(null, Validators.required),
+        name: new FormControl<string | null>(null, hasName),
         business: text(),
         company: new FormControl(false, { nonNullable: true }),
         activity: new FormControl<PickerValue | null>(null),

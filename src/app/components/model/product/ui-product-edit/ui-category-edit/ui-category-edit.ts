@@ -12,6 +12,7 @@ import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
 import { renumber } from '../../../../../modules/model/catalogue/product-draft';
 import type { ProductOption } from '../../../../../modules/model/product-option';
+import { hasName } from '../../../../common/has-name';
 import { EditForm } from '../../../../common/edit-form';
 import { IonIcon } from '../../../../common/staff-icons';
 import { UiInput } from '../../../../common/ui-input/ui-input';
@@ -40,7 +41,7 @@ export class UiCategoryEdit extends EditForm {
     @Output() readonly onClose = new EventEmitter<boolean>();
 
     readonly CategoryForm = new FormGroup({
-        name: new FormControl<Text>(null, [Validators.required, control => this.ValidateCategoryName(control)]),
+        name: new FormControl<Text>(null, [hasName, control => this.ValidateCategoryName(control)]),
         type: new FormControl<ProductCategory['type']>(null, Validators.required),
         fxmin: new FormControl<Text>(null, () => this._checkLimit('fxmin')),
         fxmax: new FormControl<Text>(null, () => this._checkLimit('fxmax')),

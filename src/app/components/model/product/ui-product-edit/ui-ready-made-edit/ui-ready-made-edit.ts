@@ -6,6 +6,7 @@ import type { Product } from '../../../../../modules/model/product';
 import type { ProductCategory } from '../../../../../modules/model/product-category';
 import type { ProductOption } from '../../../../../modules/model/product-option';
 import type { ProductSelect } from '../../../../../modules/model/product-select';
+import { hasName } from '../../../../common/has-name';
 import { EditForm } from '../../../../common/edit-form';
 import { IonIcon } from '../../../../common/staff-icons';
 import { UiAmount } from '../../../../common/ui-amount/ui-amount';
@@ -36,7 +37,7 @@ export class UiReadyMadeEdit extends EditForm {
 
     readonly OneClickForm = new FormGroup({
         photo: new FormControl<string | null>(null),
-        name: new FormControl<string | null>(null, Validators.required),
+        name: new FormControl<string | null>(null, hasName),
         code: new FormControl<string | null>(null, Validators.maxLength(CODE_LENGTH)),
         description: new FormControl<string | null>(null),
     });
