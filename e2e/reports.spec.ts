@@ -1,11 +1,15 @@
+import { toServerTime } from '@wire/time';
 import { expect, it } from 'vitest';
 import { insert } from '../server/testing/venue';
+import { fromLocalTime } from '../server/zone';
+import { localTime } from '../src/app/modules/model/values/local-time';
 import { Reports } from './screens/reports';
 import { isAccessible } from './support/accessible';
 import { DESKTOP, OWNER, journey } from './support/journey';
 import { followBar } from './support/tables';
 
 const bar = journey();
+const ZONE = 'Europe/Madrid';
 
 const amount = (text: string) => Number(text.replace(/[^\d,-]/g, '').replace(',', '.'));
 const sum = (amounts: readonly string[]) =>
@@ -73,11 +77,10 @@ it.each(['income', 'products', 'monthly', 'clients', 'activity'] as const)(
 
 it('writes an invoice for a company that asks for it the day after', async () => {
     const staff = await followBar(bar.url);
-    const yesterday = new Date();
-    yesterday.setDate(yesterday.getDate() - 1);
-    yesterday.setHours(23, 30);
-    const created = yesterday.toISOString().slice(0, 19).replace('T', ' ');
-    const paid = { status: 'PD', payment: 'PAYCASH', price: '777.70', created, paidon: created };
+    // By the clock of the bar, whose till was closed half an hour after midnight.
+    const [yesterday] = localTime(Date.now() - 86_400_000, ZONE).split(' ');
+    const created = fromLocalTime(`${yesterday} 23:30:00`, ZONE);
+    const paid = { status: 'PD', payment: 'PAYCASH', price: '777.70', created, paidon: toServerTime(Date.now()) };
     await staff.sync(insert('TICKET', { place: staff.target.place, ...paid, series: 'S1', invceno: 'T777' }));
     const reports = await Reports.open(await bar.enter(OWNER, DESKTOP));
     await reports.part('reportperiod-prev-button').click();

@@ -1,5 +1,5 @@
 import { fromServerTime, toServerTime } from '@wire/time';
-import { knownZone, localTime } from '../src/app/modules/model/values/local-time';
+import { fromWallClock, knownZone } from '../src/app/modules/model/values/local-time';
 import type { Store } from './store/store';
 
 const DEFAULT = 'Europe/Madrid';
@@ -13,8 +13,5 @@ export function zoneOf(store: Store, place: string | null): string {
 /** The server time at which a zone's clock shows this; null when it is no time. */
 export function fromLocalTime(text: string, zone: string): string | null {
     const wall = fromServerTime(text)?.getTime();
-    if (wall === undefined) return null;
-    const offset = (at: number) => fromServerTime(localTime(at, zone))!.getTime() - at;
-    // The offset holds for the wanted moment, which is known only roughly before it is applied.
-    return toServerTime(wall - offset(wall - offset(wall)));
+    return wall === undefined ? null : toServerTime(fromWallClock(wall, zone));
 }

@@ -1,5 +1,6 @@
 import { filter, firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { venueZone } from './common/venue-clock';
 import { dataService } from './data-service';
 import type { EarlyAccess } from './guest/early-access';
 import { AskWaiter } from './model/ask-waiter';
@@ -105,6 +106,13 @@ describe('a login', () => {
         restart();
         expect(await data.DoStored()).toBe(true);
         await until(() => expect(data.place?.name).toBe('La Esquina'));
+    });
+
+    it('hangs the clock of the venue over the screens, wherever the device is', async () => {
+        server.Put('ADDRESS', '9', { timezone: 'Atlantic/Canary' });
+        server.Put('PLACE', '1', { address: '9' });
+        await enter();
+        expect(venueZone()).toBe('Atlantic/Canary');
     });
 
     it('is kept after a registration: nobody can log in where a new bar has no network', async () => {

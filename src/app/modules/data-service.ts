@@ -6,6 +6,7 @@ import type { TableName } from '@wire/tables';
 import { Observable, Subscription } from 'rxjs';
 import { AppConstants } from '../app-constants';
 import { platformService } from './common/platform-service';
+import { goByClockOf } from './common/venue-clock';
 import type { Catalog } from './data/catalog';
 import { Commits, Transaction } from './data/commits';
 import { readPicture } from './data/files';
@@ -33,6 +34,7 @@ import type {
 } from './model/base/surroundings';
 import type { Ticket } from './model/ticket';
 import type { User } from './model/user';
+import { knownZone } from './model/values/local-time';
 import { storeService } from './store-service';
 import type { ActionsReport, LoggedTicket } from './store/actions-log';
 import { AccessMode, Answer, MainClock, RequestParams, syncService } from './sync-service';
@@ -68,6 +70,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
     private readonly _subscriptions: Subscription[];
 
     constructor() {
+        goByClockOf(() => knownZone(this.place?.address?.timezone));
         this._subscriptions = [
             this._sync.OnExpired.subscribe(() => void this._expired()),
             this._sync.OnReleased.subscribe(() => globalThis.location?.reload()),

@@ -1,7 +1,7 @@
 import type { RowStatus } from '@wire/statuses';
 import type { TableName } from '@wire/tables';
 import { DataObject, isLive } from './base/data-object';
-import { localTime } from './values/local-time';
+import { wallClock } from './values/local-time';
 import type { ModelOptions, ModelSurroundings } from './base/surroundings';
 
 export interface PeriodData {
@@ -42,19 +42,11 @@ export abstract class PeriodData extends DataObject {
     }
 
     IsActiveAt(time: Date): boolean {
-        const wall = this._wallClock(time);
+        const wall = wallClock(time, this.data.timezone);
         const [from, to] = [minutesOf(this.ini), minutesOf(this.end)];
         if (!this.IsValid || from === null || to === null) return false;
         if (this.weekdays?.[(wall.getUTCDay() + 6) % 7] !== '1') return false;
         const minutes = wall.getUTCHours() * 60 + wall.getUTCMinutes();
         return from <= minutes && minutes <= to;
-    }
-
-    /** The wall clock of the venue, or of this device, as if it stood in UTC. */
-    private _wallClock(time: Date): Date {
-        const { timezone } = this.data;
-        // Asked for every offer whenever a ticket changes: the zone's own clock is slow.
-        if (!timezone) return new Date(time.getTime() - time.getTimezoneOffset() * 60_000);
-        return new Date(`${localTime(time, timezone).replace(' ', 'T')}Z`);
     }
 }

@@ -14,6 +14,7 @@ import {
     ribbonOutline,
     ticketOutline,
 } from 'ionicons/icons';
+import { venueZone } from '../../../modules/common/venue-clock';
 import { localTime } from '../../../modules/model/values/local-time';
 import type { Place } from '../../../modules/model/place';
 import { moneyText } from '../../common/money-texts';
@@ -45,7 +46,7 @@ const ACTIONS: Readonly<Record<string, SheetIcon>> = {
 /** Times come in UTC; what is none stays as it is. */
 function timeText(value: unknown): string {
     const time = fromServerTime(textOf(value));
-    return time ? localTime(time) : textOf(value);
+    return time ? localTime(time, venueZone()) : textOf(value);
 }
 
 /** The columns that a person sees, of those that the log has. */

@@ -1,5 +1,6 @@
 import type { ChartConfiguration } from 'chart.js';
 import type { languageService } from '../../../modules/common/language-service';
+import { venueClock, venueMoment } from '../../../modules/common/venue-clock';
 import type { Audit } from '../../../modules/model/audit';
 import type { Place } from '../../../modules/model/place';
 import { sumCents, toCents } from '../../../modules/model/values/price-parts';
@@ -53,8 +54,8 @@ export class UiOneDayReport {
         private readonly _month: MonthData,
         readonly Day: Date,
     ) {
-        const next = daysLater(Day, 1);
-        const isToday = (time: Date | null) => time !== null && time >= Day && time < next;
+        const [start, end] = [venueMoment(Day), venueMoment(daysLater(Day, 1))];
+        const isToday = (time: Date | null) => time !== null && time >= start && time < end;
         this.Orders = _month.orders.filter(({ paidon }) => isToday(paidon));
         this.Audits = _month.audits.filter(({ created }) => isToday(created)).map(audit => this._auditRow(audit));
         this.Brief = this._brief();
@@ -95,7 +96,7 @@ export class UiOneDayReport {
 
     private _hourlyChart(): ChartConfiguration {
         const bars = Array.from({ length: HOURS }, (_, hour) => {
-            const orders = this.Orders.filter(({ paidon }) => paidon?.getHours() === hour);
+            const orders = this.Orders.filter(({ paidon }) => venueClock(paidon!).getUTCHours() === hour);
             return { label: `${two(hour)}:00`, value: sumCents(orders, ({ price }) => price) };
         });
         return barChart(this._lang.tr('@place_reports_monthly_income_legend'), bars, GREY);

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { toServerTime } from '@wire/time';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../testing/screen';
+import { goByClockOf } from '../../../modules/common/venue-clock';
 import type { TestSurroundings } from '../../../modules/model/testing/test-surroundings';
 import { csvText } from '../common/csv-text';
 import { daysService, madeUpDays, rows, words } from '../testing/made-up-days';
@@ -39,6 +40,19 @@ it('puts a payment on the day and in the month in which it was made', async () =
         '1 cierres de caja, 3 ticketsIngresos totales: 154,00€ (51,33€ por ticket)Base: 130,00€Impuestos: 24,00€' +
             'Base: 100,00€IVA (21%): 21,00€Base: 30,00€IVA (10%): 3,00€',
     ]);
+});
+
+it('puts it there by the clock of the venue, wherever its owner reads the report', async () => {
+    goByClockOf(() => 'America/New_York');
+    try {
+        const { active, tap, settle } = await report();
+        await tap('reportmonth-prev-button');
+        await settle();
+        // What was paid shortly after midnight here, 33,00 and 5,50, was paid there on the evening before.
+        expect(active()[0]).toContain('5 ticketsIngresos totales: 192,50€');
+    } finally {
+        goByClockOf(() => undefined);
+    }
 });
 
 it('adds up the bases that stand on the invoices', async () => {

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import type { ChartConfiguration } from 'chart.js';
+import { venueMoment } from '../../../modules/common/venue-clock';
 import type { Ticket } from '../../../modules/model/ticket';
 import { IonIcon } from '../../common/icons';
 import { UiChart } from '../../common/ui-chart/ui-chart';
@@ -55,7 +56,7 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
     }
 
     get CanNext(): boolean {
-        return monthsLater(this._ini(), 1) < new Date();
+        return monthsLater(this._ini(), 1) <= runningDay('00:00');
     }
 
     /** The marks of the tax services only where the venue sends its tickets to them. */
@@ -127,8 +128,8 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
     }
 
     protected async _load(): Promise<readonly UiOneDayReport[] | null> {
-        const ini = this._ini();
-        const end = monthsLater(ini, 1);
+        const [first, next] = [this._ini(), monthsLater(this._ini(), 1)];
+        const [ini, end] = [venueMoment(first), venueMoment(next)];
         const audits = this.place.audits.filter(({ created }) => created && created >= ini && created < end);
         // After the last midnight of a month a bar sells on: the first closing takes in what was paid before that, too.
         const since = audits.map(audit => closingReport(audit).last ?? this.place.created ?? ini);
@@ -139,7 +140,7 @@ export class UiMonthlyReport extends ReportScreen<readonly UiOneDayReport[]> {
             IsValid && IsPaid && paidon && paidon >= start && paidon < end;
         const month: MonthData = { audits, orders: tickets.filter(isPaid) };
         const days: UiOneDayReport[] = [];
-        for (let day = ini; day < end; day = daysLater(day, 1))
+        for (let day = first; day < next; day = daysLater(day, 1))
             days.push(new UiOneDayReport(this._lang, this.place, month, day));
         return days;
     }

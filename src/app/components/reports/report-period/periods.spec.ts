@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { goByClockOf } from '../../../modules/common/venue-clock';
 import type { PeriodConfig, PeriodLength } from '../../../modules/report-service';
+import { timeText } from '../../common/date-texts';
 import { latestPeriod, moved, parseDay, parseTime, periodEnd, periodStart, periodSteps } from './periods';
 
 const tr = (key: string) => key;
@@ -32,10 +34,11 @@ it('counts the hours after midnight with the day that is still running', () => {
     expect(span(pressed(new Date(2024, 2, 5, 6), 'DAY', '600'))).toBe('5/3/24-6/3/24');
 });
 
-describe('in the nights in which the clocks change', () => {
+describe('on a device in Madrid', () => {
     const own = process.env['TZ'];
     beforeAll(() => void (process.env['TZ'] = 'Europe/Madrid'));
     afterAll(() => {
+        goByClockOf(() => undefined);
         if (own === undefined) delete process.env['TZ'];
         else process.env['TZ'] = own;
     });
@@ -50,6 +53,17 @@ describe('in the nights in which the clocks change', () => {
         const steps = periodSteps(config, tr).map(({ date }) => date.toISOString());
         expect([steps.length, steps.at(-1)]).toEqual([columns + 1, end]);
         if (step === 'WEEK') expect(steps[1]).toBe('2027-03-29T00:30:00.000Z');
+    });
+
+    it.each([
+        ['2027-01-02T23:30:00Z', '02/01/2027 23:30', '2027-01-02T00:00:00.000Z', '2027-01-03T00:00:00.000Z'],
+        // The clocks change, at one o'clock there.
+        ['2027-03-28T22:30:00Z', '28/03/2027 23:30', '2027-03-28T00:00:00.000Z', '2027-03-28T23:00:00.000Z'],
+    ])('the evening of %s is still one of the day before at a bar on the Canary Islands', (now, text, ini, end) => {
+        goByClockOf(() => 'Atlantic/Canary');
+        const config = pressed(new Date(now), 'DAY');
+        expect([periodStart(config), periodEnd(config)].map(date => date.toISOString())).toEqual([ini, end]);
+        expect([timeText(new Date(now)), periodSteps(config, tr)[0].text]).toEqual([text, '00:00']);
     });
 });
 

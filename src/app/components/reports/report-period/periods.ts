@@ -1,3 +1,4 @@
+import { venueClock, venueDay, venueMoment } from '../../../modules/common/venue-clock';
 import type { PeriodConfig, PeriodLength, PeriodRecord } from '../../../modules/report-service';
 import { clockText, monthIndex, two, weekdayIndex } from '../../common/date-texts';
 
@@ -39,8 +40,9 @@ export function moved({ step, inidate, day }: PeriodConfig, lengths: number): Da
 /** The report day that is running: the hours after midnight belong to the day before. */
 export function runningDay(time: string, now = new Date()): Date {
     const [hours, minutes] = parseTime(time) ?? [0, 0];
-    const isNight = now.getHours() * 60 + now.getMinutes() < hours * 60 + minutes;
-    return new Date(now.getFullYear(), now.getMonth(), now.getDate() - (isNight ? 1 : 0));
+    const wall = venueClock(now);
+    const isNight = wall.getUTCHours() * 60 + wall.getUTCMinutes() < hours * 60 + minutes;
+    return daysLater(venueDay(now), isNight ? -1 : 0);
 }
 
 /** The latest whole period that holds the running day. */
@@ -51,7 +53,7 @@ export function latestPeriod(step: PeriodLength, time: string): PeriodConfig {
 
 export function periodStart({ inidate, time }: PeriodConfig): Date {
     const [hours, minutes] = parseTime(time) ?? [0, 0];
-    return new Date(inidate.getFullYear(), inidate.getMonth(), inidate.getDate(), hours, minutes);
+    return venueMoment(inidate, hours, minutes);
 }
 
 export function periodEnd(config: PeriodConfig): Date {
@@ -84,11 +86,12 @@ function columnStart(config: PeriodConfig, at: number): Date {
     return periodStart({ ...config, inidate: first });
 }
 
-function label(date: Date, step: PeriodLength, tr: (key: string) => string): string {
+function label(moment: Date, step: PeriodLength, tr: (key: string) => string): string {
+    const date = venueDay(moment);
     const weekday = () => tr(`@wd${weekdayIndex(date)}`);
     switch (step) {
         case 'DAY':
-            return clockText(date);
+            return clockText(moment);
         case 'WEEK':
             return weekday();
         case 'MONTH':

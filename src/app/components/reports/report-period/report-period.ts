@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, OnInit, Output, inject, signal } from '@angular/core';
 import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { languageSupport } from '../../../modules/common/language-support';
+import { venueMoment } from '../../../modules/common/venue-clock';
 import { PeriodConfig, PeriodLength, PeriodRecord, reportService } from '../../../modules/report-service';
 import { syncService } from '../../../modules/sync-service';
 import { viewService } from '../../../modules/view-service';
@@ -124,6 +125,6 @@ export class ReportPeriod extends languageSupport implements OnInit {
 
     /** What is over does not change any more. */
     private _refresh(): void {
-        if (this.End > runningDay('00:00')) this._publish();
+        if (this.End > venueMoment(runningDay('00:00'))) this._publish();
     }
 }

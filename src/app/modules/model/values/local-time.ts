@@ -39,6 +39,20 @@ export function localTime(moment: Date | number, timeZone?: string): string {
     return timeZone ? clockOf(timeZone).format(moment) : ownTime(moment);
 }
 
+/** What the clock of a zone shows at some moment, as if it stood in UTC; without a zone that of this device. */
+export function wallClock(moment: Date, timeZone?: string): Date {
+    // Asked for every offer whenever a ticket changes: a zone's own clock is slow.
+    if (!timeZone) return new Date(moment.getTime() - moment.getTimezoneOffset() * 60_000);
+    return new Date(`${localTime(moment, timeZone).replace(' ', 'T')}Z`);
+}
+
+/** When the clock of a zone shows this, given as if it stood in UTC. */
+export function fromWallClock(wall: number, timeZone: string): number {
+    const offset = (at: number) => wallClock(new Date(at), timeZone).getTime() - at;
+    // The offset holds for the wanted moment, which is known only roughly before it is applied.
+    return wall - offset(wall - offset(wall));
+}
+
 /** A moment as it is printed: "5/3/2026" and "09:05". */
 export function dayAndTime(moment: Date | number, timeZone?: string): { date: string; time: string } {
     const [day, time] = localTime(moment, timeZone).split(' ');

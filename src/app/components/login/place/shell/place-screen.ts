@@ -27,7 +27,7 @@ import { printService } from '../../../../modules/print-service';
 import { syncService } from '../../../../modules/sync-service';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { askToLose } from '../../../common/ask-to-lose';
-import { two } from '../../../common/date-texts';
+import { clockText } from '../../../common/date-texts';
 import { IonIcon } from '../../../common/staff-icons';
 import { UiHidden } from '../../../common/ui-hidden/ui-hidden';
 import { UiImage } from '../../../common/ui-image/ui-image';
@@ -319,8 +319,8 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     }
 
     get Clock(): { Hours: string; Minutes: string } {
-        const now = new Date();
-        return { Hours: two(now.getHours()), Minutes: two(now.getMinutes()) };
+        const [Hours, Minutes] = clockText(new Date()).split(':');
+        return { Hours, Minutes };
     }
 
     protected get _time(): string {
