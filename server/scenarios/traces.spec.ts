@@ -129,8 +129,9 @@ it.each([
         await waiter.sync(update('TICKETPRODUCT', unit, { status: 'PA' }));
         await owner.catchUp();
         expect(owner.rows.get(`TICKETPRODUCT${unit}`)).toMatchObject({ status: 'AC' });
-        const { paidon, status: stored } = owner.rows.get(`TICKET${ticket}`)!;
-        expect([stored, Boolean(paidon)]).toEqual(status === 'PD' ? ['PD', true] : [values.status, stored === 'PD']);
+        const { paidon, payment, status: stored } = owner.rows.get(`TICKET${ticket}`)!;
+        const isPaid = values.status === 'PD' || status === 'PD';
+        expect([stored, payment, Boolean(paidon)]).toEqual(isPaid ? ['PD', 'PAYCASH', true] : ['AC', null, false]);
     }
 });
 

@@ -29,10 +29,7 @@ export const ticketRules: Rules = {
             if (!before && !mayOrder(caller)) throw new BadValue('too many orders');
             next = { ...next, ...guestNumber(next, before, place, work) };
         }
-        const { status, paidon } = { ...before, ...next };
-        // By the time of its payment it comes into a closing.
-        if (status === 'PD' && !paidon)
-            next = { ...next, paidon: (before?.paidon as string | null) ?? toServerTime(Date.now()) };
+        next = { ...next, ...wholePayment(next, before) };
         if (before && unchanged(before, next)) return next;
         if (before && !isTaken(before) && isTaken({ ...before, ...next } as Row)) pardonPaid(before);
         if (next.invceno && next.invceno !== before?.invceno) warnOfTwice(next, place, work);
@@ -50,6 +47,16 @@ export const ticketRules: Rules = {
         return { ...next, tmcommit: toServerTime(Date.now()) };
     },
 };
+
+/** Closings count what was paid by its time and its method: without them its money would be in none. */
+function wholePayment(values: Fields, before: Row | null): Fields {
+    const { status, paidon, payment } = { ...before, ...values };
+    if (status !== 'PD') return {};
+    return {
+        paidon: (paidon || before?.paidon || toServerTime(Date.now())) as string,
+        payment: (payment || before?.payment || 'PAYCASH') as string,
+    };
+}
 
 /** All guests of a venue share one series, so a number that another order may hold already is replaced. */
 function guestNumber(values: Fields, before: Row | null, place: string, { numbers }: Work): Fields {
