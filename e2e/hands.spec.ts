@@ -12,7 +12,7 @@ const bar = journey();
 
 const cash = (page: Page) => page.getByTestId('ticketcash-submit-button');
 
-/** An order with its cash dialog open, at one of the last tables: a test below needs a small one that is free. */
+/** An order with its cash dialog open. */
 async function askCash(page: Page, table: number): Promise<TicketsTab> {
     await new TablesTab(page).card(table).click();
     const menu = await new OrderMenu(page).shown();
@@ -92,10 +92,9 @@ it('on a phone with a notch and a home bar, every button lies beside them, and B
 });
 
 it('a finger finds a small table on the plan also beside it', async () => {
-    const [table] = freeTables(await followBar(bar.url)).filter(number => number < 3);
     const { page } = await bar.enter(OWNER, PHONE);
     const tables = await new TablesTab(page).choose('salon');
-    const { x, y, width, height } = (await tables.drawn(table).boundingBox())!;
+    const { x, y, width, height } = (await tables.drawn(1).boundingBox())!;
     await page.touchscreen.tap(x + width / 2 - 22, y + height / 2);
     await new OrderMenu(page).shown();
     await page.context().close();
