@@ -40,11 +40,11 @@ it.each([
     expect(cover().hidden).toBe(true);
 });
 
-it('a second tap that had to wait finds the answer covered before anybody has seen it', () => {
+it.each(['pointerdown', 'pointerup'])('what comes before the %s of a second tap is covered, painted or not', moment => {
     under = document.querySelector('#pay')!;
     tapped('click');
     under = document.querySelector('#next')!;
-    tapped('pointerdown');
+    tapped(moment);
     expect(cover().hidden).toBe(false);
 });
 

@@ -25,8 +25,8 @@ export class tapService implements OnDestroy {
 
         const options = { capture: true, signal: this._end.signal };
         window.addEventListener('click', event => this._follow(event), options);
-        // On a slow device it has waited until the first tap was answered, and the answer was not painted yet.
-        window.addEventListener('pointerdown', () => this._look(), options);
+        // On a slow device the answer to the first tap comes while the second one waits, or lasts, and is not painted yet.
+        for (const moment of ['pointerdown', 'pointerup']) window.addEventListener(moment, () => this._look(), options);
         window.addEventListener('pointercancel', () => this._rest(), options);
     }
 
