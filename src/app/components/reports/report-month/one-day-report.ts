@@ -95,8 +95,10 @@ export class UiOneDayReport {
     }
 
     private _hourlyChart(): ChartConfiguration {
+        // Once for each order: the clock of a zone is slow.
+        const hours = this.Orders.map(({ paidon }) => venueClock(paidon!).getUTCHours());
         const bars = Array.from({ length: HOURS }, (_, hour) => {
-            const orders = this.Orders.filter(({ paidon }) => venueClock(paidon!).getUTCHours() === hour);
+            const orders = this.Orders.filter((_, at) => hours[at] === hour);
             return { label: `${two(hour)}:00`, value: sumCents(orders, ({ price }) => price) };
         });
         return barChart(this._lang.tr('@place_reports_monthly_income_legend'), bars, GREY);
