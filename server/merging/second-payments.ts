@@ -14,21 +14,18 @@ const PARTS: ReadonlySet<TableName> = new Set(['TICKETOFFER', 'TICKETEXTRA', 'TI
  * payment covers becomes a paid order of its own, as if its device had parted that off first. What was paid twice waits there
  * for its refund. Answers the changes to apply in place of those that were sent.
  */
-export function partPayments(
-    changes: readonly Change[],
-    { secondPayments }: Payments,
-    store: Store,
-): readonly Change[] {
-    return secondPayments.reduce((list, payment) => partOne(list, payment, store), changes);
+export function partPayments(changes: readonly Change[], payments: Payments, store: Store): readonly Change[] {
+    return payments.secondPayments.reduce((list, payment) => partOne(list, payment, payments, store), changes);
 }
 
-function partOne(changes: readonly Change[], payment: Change, store: Store): readonly Change[] {
+function partOne(changes: readonly Change[], payment: Change, { reopened }: Payments, store: Store): readonly Change[] {
     const ticket = rowOf(payment, store)!;
     const uuid = `${ticket.objid}-${paymentOf(payment.entry)}`;
     // When the answer was lost, what is sent again belongs there as well, whatever became of it since.
     const known = store.byUuid('TICKET', uuid);
     const isCovered = (change: Change) => change.table === 'TICKETPRODUCT' && isOn(change, ticket) && isPaid(change);
-    if (!known && !changes.some(change => isCovered(change) && isUnpaid(change, ticket, store))) return changes;
+    if (!known && !changes.some(change => isCovered(change) && isUnpaid(change, ticket, reopened, store)))
+        return changes;
 
     const relation = { table: 'TICKET', _uuid: uuid } as const;
     const there = (change: Change): Change => ({
@@ -87,11 +84,13 @@ const isOn = ({ entry, requires }: Change, { objid }: Row): boolean =>
 const isPaid = ({ entry: { flags } }: Change): boolean =>
     (['PP', 'PD'] as const).some(event => UnitEvents.has(flags as string | null, event));
 
-function isUnpaid(change: Change, ticket: Row, store: Store): boolean {
+function isUnpaid(change: Change, ticket: Row, reopened: ReadonlySet<string>, store: Store): boolean {
     const unit = rowOf(change, store);
     const home = unit ? store.get('TICKET', unit.ticket as string) : ticket;
     // Who has taken it off since still has the money, which nobody else owes unless somebody else has taken it as well.
     if (change.entry.status === 'UN') return !isSettled(home);
     if (change.entry.status !== 'AC') return false;
+    // The money for it went back just before.
+    if (home && reopened.has(home.objid)) return true;
     return !unit || (unit.status === 'AC' && !(isTaken(home) && isPaidUnit(unit.flags, home)));
 }

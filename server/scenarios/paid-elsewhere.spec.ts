@@ -210,6 +210,24 @@ it('who gives back money that another device had given back already hears of it,
     for (const subscription of news) subscription.unsubscribe();
 });
 
+it('what was opened again and paid with another order stays paid, also when somebody else was paid for that one', async () => {
+    const [ticket, goal] = [await bar.order(bar.products[2]), await bar.order(bar.products[0])];
+    const [, other] = bar.tills;
+    staff.pay(ticket, 'PAYCASH');
+    await ticket.DoCommit();
+    await until(() => expect(same(other, ticket).IsPaid).toBe(true));
+    await bar.apart(other, () => {
+        const known = same(other, goal);
+        staff.pay(known, 'PAYCARD');
+        staff.reopen(ticket);
+        staff.merge(goal, ticket);
+        staff.pay(goal, 'PAYCASH');
+        return [known, ticket, goal];
+    });
+    for (const till of bar.tills)
+        await until(() => expect(bar.accounts(till)).toMatchObject({ paid: [12, 3], asked: [], back: ['2.00'] }));
+});
+
 it('nothing is owed for a unit that went back when its order was opened again, and that is not in the new payment', async () => {
     const ticket = await bar.order(bar.products[0], bar.products[2]);
     const [one, other] = bar.tills;
