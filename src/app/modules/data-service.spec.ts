@@ -404,6 +404,18 @@ describe('an order that was not sent', () => {
         expect(stored()).not.toContain(copy._uuid);
     });
 
+    it('does not come back when the disk was full while it was sent', async () => {
+        await order();
+        const disk = vi.spyOn(device.disk, 'set').mockRejectedValue(new Error('QuotaExceededError'));
+        await placeOrder(data.place!.cart[0]).DoCommit(true);
+        // Until then its cart would be stored again by itself.
+        await new Promise(resolve => setTimeout(resolve, 300));
+        disk.mockRestore();
+        data.place!.name = 'El Puerto';
+        await data.place!.DoCommit(true);
+        await until(() => expect(stored()).toBe('[]'));
+    });
+
     it('is not there a second time once it has been sent', async () => {
         const cart = await order();
         const before = stored();

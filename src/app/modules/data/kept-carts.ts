@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { Subscription, auditTime, filter } from 'rxjs';
+import { Subscription, auditTime, filter, merge } from 'rxjs';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
 import type { dataService } from '../data-service';
@@ -75,13 +75,13 @@ export class KeptCarts {
         );
         const others = stored.filter(cart => !isOwn(cart) && isNew(cart));
         const save = () => void this._store.SetCarts(this._list(place, who, others));
-        this._following = place.OnCartChange.pipe(auditTime(PAUSE_MS)).subscribe(save);
+        // Begins at once. And a disk that was full may still hold what was sent meanwhile: it would be sent twice.
+        this._following = merge(this._store.OnUnsaved, place.OnCartChange.pipe(auditTime(PAUSE_MS))).subscribe(save);
         const storing = place.OnTicket.pipe(filter(({ event }) => event === 'OnStore')).subscribe(({ ticket }) => {
             this._end(ticket, place.cart);
             this._store.StageCarts(this._list(place, who, others));
         });
         this._following.add(storing);
-        save();
     }
 
     /** Its changes are about to be stored, or those that were made on a copy of it. */
