@@ -227,6 +227,27 @@ describe('a row of the server', () => {
         expect(data.committed[0]).toMatchObject({ changed: ['status'], seen: [''] });
     });
 
+    it('of a payment that went back before a restart is no second one beside that which was taken then', async () => {
+        const told: unknown[] = [];
+        place.OnPaidTwice.subscribe(({ ticket }) => told.push(ticket.objid));
+        const first = {
+            place: place.objid,
+            status: 'PD',
+            payment: 'PAYCASH',
+            payid: 'a',
+            paidon: '2027-01-01 12:00:00',
+        };
+        const row = { table: 'TICKET', objid: '5', price: '3', flags: TicketFlags.of(), ...first } as const;
+        data.Apply(row);
+        const ticket = data.Get<Ticket>('TICKET', '5');
+        const entrynfo = { ...row, _actn: 'do_update', payid: 'b', paidon: '2027-01-01 12:05:00' } as const;
+        const changed = ['payment', 'payid', 'paidon'];
+        ticket.Restore({ relation: ticket.Relation, entrynfo, requires: {}, changed, seen: ['a'] });
+        data.Apply({ ...row, comments: 'a colleague wrote this' });
+        await data.WhenApplied();
+        expect(told).toEqual([]);
+    });
+
     it('that only announces a ticket changes nothing', () => {
         const ticket = order(sell(3));
         ticket.status = 'AC';

@@ -710,7 +710,7 @@ export class Ticket extends TicketRecords {
     protected override _ChangesTaken(record: ChangeRecord): void {
         super._ChangesTaken(record);
         record.seen = [this._payment];
-        (this._money ??= new TakenPayment()).Sent(record, this._payment);
+        (this._money ??= new TakenPayment()).Sent(record);
         (this._back ??= new GivenBack()).Sent(record);
         this._payment = knownPayment(record);
     }

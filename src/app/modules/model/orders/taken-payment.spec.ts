@@ -28,3 +28,11 @@ it('money that is the one which a server holds that knows no ids of payments', (
     money.Sent({ entrynfo: { paidon: FIRST, payid: 'a' }, changed: ['paidon'] } as unknown as ChangeRecord);
     expect(money.Overruled(row(FIRST))).toBeNull();
 });
+
+it('money that the server holds is settled, also when its order was sent twice: others may be paid for it later', () => {
+    const money = new TakenPayment();
+    const whole = { entrynfo: { paidon: FIRST } } as unknown as ChangeRecord;
+    money.Sent({ ...whole, seen: [''] });
+    money.Sent({ ...whole, seen: [FIRST] });
+    expect([money.Overruled(row(FIRST)), money.Overruled(row(SECOND))]).toEqual([null, null]);
+});

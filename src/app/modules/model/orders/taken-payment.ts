@@ -14,10 +14,10 @@ export class TakenPayment {
     /** Payments of before, whose news may still be on their way. */
     private readonly _earlier = new Set<string>();
 
-    /** The payment goes to the server, on a ticket of which `known` was heard last. */
-    Sent({ entrynfo, changed }: ChangeRecord, known?: string): void {
+    /** The payment goes to the server, or waits for that since the device ran last. */
+    Sent({ entrynfo, changed, seen = [] }: ChangeRecord): void {
         if (changed?.includes('paidon') === false) return;
-        if (known) this._earlier.add(known);
+        for (const payment of seen) this._earlier.add(payment);
         // None when the order was opened again: the money has gone back.
         this._taken = entrynfo.paidon ? entrynfo : null;
     }
@@ -25,10 +25,12 @@ export class TakenPayment {
     /** The payment of this device, when the server's row says that another one came before it. It is said once. */
     Overruled(row: Row): string | null {
         const standing = row.paidon || row.account ? paymentOf(row) : '';
-        if (!this._taken || !standing || this._earlier.has(standing)) return null;
+        if (!this._taken || !standing) return null;
         const own = paymentOf(this._taken);
         // Whoever takes an update back has a server that knows no ids: there a payment is known by its time.
         const name = 'payid' in row ? own : paymentOf({ ...this._taken, payid: null });
+        // An order that is sent once more names its own payment among those that were known.
+        if (standing !== name && this._earlier.has(standing)) return null;
         this._earlier.add(own).add(name);
         this._taken = null;
         return standing === name ? null : own;
