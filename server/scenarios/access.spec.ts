@@ -107,6 +107,7 @@ const requests: [string, number[], () => Record<string, string | number>, (() =>
     ['place/productnfo.php', [0, 2, 2, 2, 2, 2, 2, 2, 2], () => span, () => [first('PRODUCT')]],
     ['place/ticketlog.php', [0, 2, 2, 2, 2, 2, 2, 2, 2], () => ({ ...here(), ...span })],
     ['place/qrcodes.php', [0, 2, 2, 2, 2, 2, 2, 2, 2], here],
+    ['place/latelst.php', [0, 2, 2, 2, 2, 2, 2, 2, 2], here],
     ['catalog/import.php', [5, 2, 2, 2, 2, 2, 2, 2, 2], here, () => ({})],
     ['printer/client/check.php', [0, 0, 2, 2, 0, 0, 0, 2, 2], () => ({ rasppi: first('RASPPI') })],
     [

@@ -2,19 +2,15 @@ import type { Business } from '../business';
 import type { DataObject } from '../base/data-object';
 import type { Place } from '../place';
 
-const WRITTEN = ['address', 'postalcode', 'region'] as const;
-
 /** What a form of a client shows and changes. */
-export const writtenOf = ({ name, taxid, address, postalcode, region }: Business) => ({
-    name,
-    taxid,
-    address,
-    postalcode,
-    region,
-});
+const WRITTEN = ['name', 'taxid', 'address', 'postalcode', 'region'] as const;
+export type WrittenClient = Pick<Business, (typeof WRITTEN)[number]>;
+
+export const writtenOf = (client: WrittenClient) =>
+    Object.fromEntries(WRITTEN.map(field => [field, client[field]])) as WrittenClient;
 
 /** The whole address, as it stands on an invoice. */
-export const addressOf = ({ address, postalcode, region }: Pick<Business, (typeof WRITTEN)[number]>): string =>
+export const addressOf = ({ address, postalcode, region }: Partial<WrittenClient>): string =>
     [address?.trim(), postalcode, region].filter(Boolean).join(', ');
 
 /** The client to write to. What else changed has to be sent along, or to be undone when it was refused. */
@@ -25,8 +21,8 @@ export interface InvoiceClient {
 }
 
 /**
- * The client of the venue whom the typed one means. Invoices keep the address that they were written to: with another
- * one the typed client takes the place of the known one, also on its accounts.
+ * The client of the venue whom the typed one means. Invoices keep what they were written with: where anything differs,
+ * the typed client takes the place of the known one, also on its accounts.
  */
 export function clientOf(place: Place, typed: Business): InvoiceClient {
     const known = place.clients.filter(({ IsValid, name, taxid }) => {

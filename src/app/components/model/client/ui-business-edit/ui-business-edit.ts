@@ -16,6 +16,7 @@ import { languageSupport } from '../../../../modules/common/language-support';
 import { TaxIdValidators } from '../../../../modules/common/tax-id-validators';
 import type { Business } from '../../../../modules/model/business';
 import type { Place } from '../../../../modules/model/place';
+import type { WrittenClient } from '../../../../modules/model/tax/invoice-client';
 import { hasName } from '../../../common/has-name';
 import { UiInput } from '../../../common/ui-input/ui-input';
 import { UiBusinessThumbnail } from '../ui-business-thumbnail/ui-business-thumbnail';
@@ -134,7 +135,7 @@ export class UiBusinessEdit extends languageSupport implements OnChanges {
         if (!merchantRegion.value) merchantRegion.setValue(level2 || level1 || '');
     }
 
-    private _load({ name, taxid, address, postalcode, region }: Business): void {
+    private _load({ name, taxid, address, postalcode, region }: WrittenClient): void {
         this._address = address?.trim() ?? '';
         this._isMoved = false;
         this.BusinessForm.setValue({
