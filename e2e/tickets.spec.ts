@@ -104,6 +104,28 @@ it('a dialog takes no second tap of a hasty finger, and each key of who types by
     await page.context().close();
 });
 
+it('whoever knows the menu by heart taps on at once in a table or an order that has just opened', async () => {
+    const [table] = freeTables(await followBar(bar.url));
+    const { page } = await bar.enter(WAITER, PHONE);
+    const card = new TablesTab(page).card(table);
+    await card.click({ trial: true });
+    let goOn = await halt(page);
+    await card.click();
+    const menu = await new OrderMenu(page).shown();
+    await menu.tap('cervezas', 'cana');
+    expect(await menu.order).toContain('1,80');
+    await goOn();
+    await menu.finish('prepare');
+
+    const tickets = await new TicketsTab(page).open();
+    await tickets.card(table).click({ trial: true });
+    goOn = await halt(page);
+    await tickets.show(table);
+    await tickets.at('paycard-button').click({ trial: true });
+    await goOn();
+    await page.context().close();
+});
+
 it('splits the bill of two, and writes an invoice for the company of one of them', async () => {
     const staff = await followBar(bar.url);
     const { page } = await bar.enter(WAITER, TABLET);
