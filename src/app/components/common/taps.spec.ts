@@ -40,6 +40,16 @@ it.each([
     expect(cover().hidden).toBe(true);
 });
 
+it('what comes to a finger in two steps is covered no longer than what comes at once', () => {
+    under = document.querySelector('#pay')!;
+    tapped('click');
+    for (const step of ['#around', '#next']) {
+        under = document.querySelector(step)!;
+        vi.advanceTimersByTime(300);
+        expect(cover().hidden).toBe(step === '#next');
+    }
+});
+
 it.each(['pointerdown', 'pointerup'])('what comes before the %s of a second tap is covered, painted or not', moment => {
     under = document.querySelector('#pay')!;
     tapped('click');

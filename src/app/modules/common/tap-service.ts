@@ -49,7 +49,8 @@ export class tapService implements OnDestroy {
             // To answer may have taken longer.
             end ||= now + ANSWER_MS;
             const found = this._controlAt(clientX, clientY);
-            if (found !== control && now < end) until = now + HASTY_MS;
+            // What comes in steps, as a card that settles first, is covered from the first one on.
+            if (found !== control && now < end && now >= until) until = now + HASTY_MS;
             control = found;
             this._cover.hidden = now >= until;
             cancelAnimationFrame(this._frame);
