@@ -404,6 +404,18 @@ describe('an order that was not sent', () => {
         expect(stored()).not.toContain(copy._uuid);
     });
 
+    it('does not come back as a second one when its change was sent while something else was being saved', async () => {
+        const ticket = placeOrder(await order());
+        await ticket.DoCommit(true);
+        const { place } = data;
+        const copy = ticket.Copy();
+        place!.AddCart(copy);
+        copy.CartAdd(copy.ToCart(place!.products[0], []));
+        await until(() => expect(stored()).toContain(copy._uuid));
+        await data.InTransaction(async () => void (await placeOrder(copy).DoCommit(false)));
+        expect(stored()).not.toContain(copy._uuid);
+    });
+
     it('does not come back when the disk was full while it was sent', async () => {
         await order();
         const disk = vi.spyOn(device.disk, 'set').mockRejectedValue(new Error('QuotaExceededError'));

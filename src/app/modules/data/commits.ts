@@ -60,6 +60,8 @@ export class Commits {
     private readonly _waiters: Waiter[] = [];
     private _transaction: PendingChange[] = [];
     private _changes: PendingChange[] = [];
+    /** Who hears when the records of the open transaction are stored. */
+    private _storing: (() => void)[] = [];
     private _handing: Promise<unknown> = Promise.resolve();
 
     async BeginTransaction(): Promise<Transaction> {
@@ -82,10 +84,10 @@ export class Commits {
         let accepted = true;
         let handed = false;
         while (this._transaction.length) {
-            const records = this._transaction;
-            this._transaction = [];
+            const [records, storing] = [this._transaction, this._storing];
+            [this._transaction, this._storing] = [[], []];
             handed = true;
-            accepted = (await this._HandOver(records)) && accepted;
+            accepted = (await this._HandOver(records, () => storing.forEach(tell => tell()))) && accepted;
         }
         const next = this._waiters.shift();
         this._open = next?.transaction ?? null;
@@ -101,6 +103,7 @@ export class Commits {
 
     async CommitChanges(force = false, onStore?: () => void): Promise<boolean> {
         const records = this._changes;
+        if (this._transaction.length && onStore) this._storing.push(onStore);
         if (!records.length) return true;
         this._changes = [];
         const accepted = await this._HandOver(records, onStore);
