@@ -126,4 +126,11 @@ export const CONFLICT_ACTS: Readonly<Record<string, ConflictAct>> = {
             return [ticket];
         },
     },
+    correct: {
+        fits: ({ status, account }) => status === 'PD' && !account,
+        Do(ticket, hands) {
+            staff.changePayment(ticket, hands.PickMethod());
+            return [ticket];
+        },
+    },
 };

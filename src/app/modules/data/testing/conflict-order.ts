@@ -21,7 +21,7 @@ const inOrder = <T>(list: readonly T[], nameOf: (item: T) => string | null): rea
 /** One person's hands on the orders of one table: what they take off, and the money that goes through them. */
 export class Hands {
     /** What this person has taken, by ticket and payment, until a colleague's payment counts instead. */
-    private readonly _taken: { readonly ticket: string; readonly payid: string | null; amount: number }[] = [];
+    private readonly _taken: { readonly ticket: Ticket; readonly payid: string | null; amount: number }[] = [];
 
     constructor(
         private readonly _order: ConflictOrder,
@@ -41,6 +41,10 @@ export class Hands {
         return this.Pick(inOrder(this.by.place.payaccounts, ({ name }) => name));
     }
 
+    PickMethod(): PaymentCode {
+        return this.Pick(METHODS);
+    }
+
     Choose(ticket: Ticket): TicketProduct {
         const menu = this.by.place.products.filter(({ price, isgroup }) => price && !isgroup);
         const product = this.Pick(inOrder(menu, ({ name }) => name)) as Product;
@@ -53,8 +57,8 @@ export class Hands {
 
     Pay(ticket: Ticket): void {
         const price = ticket.price!;
-        if (!staff.pay(ticket, this.Pick(METHODS))) return;
-        this._taken.push({ ticket: ticket._uuid, payid: ticket.payid, amount: price });
+        if (!staff.pay(ticket, this.PickMethod())) return;
+        this._taken.push({ ticket, payid: ticket.payid, amount: price });
         this._order.Take(price);
     }
 
@@ -81,8 +85,10 @@ export class Hands {
     }
 
     /** The device says that a colleague's payment counts: the guest gets this one back. */
-    GiveBack({ _uuid, payid }: Ticket): void {
-        const overruled = this._taken.filter(taken => taken.ticket === _uuid && taken.payid !== payid);
+    GiveBack({ objid, _uuid, payid }: Ticket): void {
+        // A device that was started anew has other objects.
+        const isIts = (ticket: Ticket) => ticket._uuid === _uuid || ticket.objid === objid;
+        const overruled = this._taken.filter(taken => isIts(taken.ticket) && taken.payid !== payid);
         const amount = sumCents(overruled, taken => taken.amount);
         this._order.steps.push(`${this.by.name} gives ${amount} back`);
         this._order.Take(-amount);

@@ -54,18 +54,21 @@ export async function playConflicts(seed: number, rounds: number, orders = 30): 
 async function playRound(orders: readonly ConflictOrder[], staff: readonly Colleague[], dice: Dice): Promise<string[]> {
     const [first, second] = staff;
     const handsFor = (person: Colleague, ticket: Ticket) => orders.find(order => order.Knows(ticket))?.HandsOf(person);
-    const told = staff.flatMap(person => [
+    const follow = (person: Colleague) => [
         // What an order of its own asks for goes back with the rest.
         person.place.OnPaidTwice.subscribe(({ ticket, order }) => {
             if (!order) handsFor(person, ticket)?.GiveBack(ticket);
         }),
         person.place.OnBackTwice.subscribe(({ ticket, amount }) => handsFor(person, ticket)?.AskBack(amount)),
-    ]);
+    ];
+    const told = staff.flatMap(follow);
     for (const order of orders) await order.Open(first);
     await until('all orders are known', () => orders.every(order => order.IsKnown(staff)));
     const [inCart, apart] = [orders.slice(0, orders.length / 3), orders.slice(orders.length / 3)];
     await waitInCart(inCart, first, second);
-    await workApart(apart, dice.Chance(0.5) ? staff : shuffled(staff, dice).slice(0, 2), dice);
+    await workApart(apart, dice.Chance(0.5) ? staff : shuffled(staff, dice).slice(0, 2), dice, person =>
+        told.push(...follow(person)),
+    );
 
     await settle(orders, order => order.Differs(staff));
     for (const order of orders) {
@@ -109,8 +112,13 @@ async function waitInCart(orders: readonly ConflictOrder[], by: Colleague, colle
     for (const [at, cart] of carts.entries()) if (cart) await orders[at].LeaveCart(by, cart);
 }
 
-/** Devices that don't hear of each other work on the same orders, and are heard one after the other. */
-async function workApart(orders: readonly ConflictOrder[], staff: readonly Colleague[], dice: Dice): Promise<void> {
+/** Devices that don't hear of each other work on the same orders, and are heard one after the other, some after a restart. */
+async function workApart(
+    orders: readonly ConflictOrder[],
+    staff: readonly Colleague[],
+    dice: Dice,
+    onRestart: (person: Colleague) => void,
+): Promise<void> {
     for (const { network } of staff) network.Cut();
     for (const order of orders) {
         for (const person of staff) {
@@ -119,6 +127,13 @@ async function workApart(orders: readonly ConflictOrder[], staff: readonly Colle
                 if (changed.length) await person.Send(...changed);
             }
         }
+    }
+    for (const person of staff.filter(() => dice.Chance(0.3))) {
+        await person.Idle();
+        person.Crash();
+        await person.Open();
+        onRestart(person);
+        for (const order of orders) order.steps.push(`${person.name} starts the device anew`);
     }
     const heard = shuffled(staff, dice);
     for (const order of orders) order.steps.push(`heard: ${heard.map(({ name }) => name).join()}`);
