@@ -48,10 +48,14 @@ it('the cash is counted, the till closed, its report printed, and the next day b
     await page.getByTestId('tabcash-change-accept').click();
     await expect.poll(() => till.cash()).toBeCloseTo(before - 50);
 
+    // On a slow phone the question takes the keyboard late, and something else may have got it meanwhile.
+    const slow = await page.context().newCDPSession(page);
+    await slow.send('Emulation.setCPUThrottlingRate', { rate: 6 });
     await till.close.press('Enter');
     await page.getByTestId('modal-alert-button-no').waitFor();
     await page.keyboard.press('Escape');
     await expect.poll(() => till.close.evaluate(button => button === document.activeElement)).toBe(true);
+    await slow.send('Emulation.setCPUThrottlingRate', { rate: 1 });
 
     await till.closeTill();
     await expect.poll(() => till.cash()).toBe(0);

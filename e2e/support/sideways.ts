@@ -11,9 +11,9 @@ export async function holdsSideways(page: Page): Promise<void> {
     await page.setViewportSize({ width: 740, height: 360 });
     const covered = await page.evaluate(async bars => {
         await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
-        // What lies over the whole screen, such as a dialog, leaves nobody in doubt.
+        // What lies over the whole screen, such as a dialog, leaves nobody in doubt; nor does what guards a spot for a moment.
         const isOver = (element: Element | null) =>
-            !!element?.closest('ion-modal, ion-menu, ion-toast, .around, #cc-main');
+            !!element?.closest('ion-modal, ion-menu, ion-toast, .around, #cc-main, .zb-cover');
         const buttons = [...document.querySelectorAll(bars)].filter(button =>
             button.checkVisibility({ visibilityProperty: true }),
         );

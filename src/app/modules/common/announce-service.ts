@@ -33,13 +33,17 @@ export class announceService {
      * else has it.
      */
     TakeFocus(element: HTMLElement): boolean {
-        const { activeElement, body } = document;
-        const isFree = !activeElement || activeElement === body || activeElement === this._held;
-        if (!isFree && isSeen(activeElement)) return false;
+        if (!this.IsFree) return false;
         element.tabIndex = -1;
         element.style.outline = 'none';
         element.focus({ preventScroll: true });
         return true;
+    }
+
+    /** Nothing that somebody has chosen has the focus. */
+    get IsFree(): boolean {
+        const { activeElement, body } = document;
+        return !activeElement || activeElement === body || activeElement === this._held || !isSeen(activeElement);
     }
 
     /** As `TakeFocus`, until something comes that has a name. */

@@ -1,5 +1,6 @@
 import { Injector } from '@angular/core';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { announceService } from './announce-service';
 import { languageService } from './language-service';
 import { DIALOGS, overlayService } from './overlay-service';
 
@@ -9,6 +10,7 @@ it('whoever opens a dialog whose code does not come is told, and can go on', asy
     const injector = Injector.create({
         providers: [
             { provide: overlayService },
+            { provide: announceService },
             { provide: DIALOGS, useValue: {} },
             { provide: languageService, useValue: { tr: (key: string) => key } },
         ],

@@ -8,6 +8,7 @@ import {
     inject,
 } from '@angular/core';
 import type { LoadingOptions, ModalOptions, OverlayEventDetail, ToastOptions } from '@ionic/core/components';
+import { announceService } from './announce-service';
 import { ANSWERED, AnswerOf, DialogLoader, DialogScreen } from './dialog-screen';
 import { insist } from './insist';
 import { languageService } from './language-service';
@@ -48,6 +49,7 @@ export class overlayService {
     private readonly _injector = inject(Injector);
     private readonly _dialogs = inject(DIALOGS);
     private readonly _lang = inject(languageService);
+    private readonly _announcer = inject(announceService);
     private readonly _parts: Partial<Record<DialogName, Promise<Type<unknown>>>> = {};
     private _toolkit: EnvironmentInjector | null = null;
     /** The button of the page that asked, until it has the keyboard again: one dialog may follow from another's answer. */
@@ -113,7 +115,7 @@ export class overlayService {
         const giveBack = () => {
             const isGone = !asking?.isConnected;
             for (const button of [asking, this._asked, isGone && beside?.querySelector('button')]) {
-                if (document.activeElement !== document.body) break;
+                if (!this._announcer.IsFree) break;
                 if (button instanceof HTMLButtonElement) button.focus({ preventScroll: true });
             }
             if (document.activeElement === this._asked || !this._asked?.isConnected) this._asked = null;
