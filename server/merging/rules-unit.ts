@@ -160,8 +160,9 @@ function keptPaid(news: UnitNews, { store, payments }: Work): Fields {
     const isPaidTwice = isMoved && isPaidNow && !isOff && has(sent.flags, 'PD');
     const isOpenAgain = isMoved && !isPaidTwice && payments.reopened.has(sentOn.objid);
     const isBack = isOpenAgain || (isOther && isOff && has(sent.flags, 'UN'));
-    if (isBack) forgetSecond(unit, sentOn, store);
-    else if (isPaidTwice) oweTwice(unit, { ...values, flags: sent.flags }, store);
+    // Where somebody else was paid for the other order as well, that money has not gone back.
+    if (isBack && !payments.paidElsewhere.has(sentOn.objid)) forgetSecond(unit, sentOn, store);
+    if (!isBack && isPaidTwice) oweTwice(unit, { ...values, flags: sent.flags }, store);
     // What the sender knows of the other ticket does not say that the money for this one was given back.
     const asked = isMoved && unit.status === 'UN' ? 'UN' : values.status;
     const status = asked === 'UN' && !isSettled(standsOn) ? 'DE' : asked;

@@ -396,6 +396,28 @@ it('a unit that was paid on two orders is owed on the second, also when the firs
     expect(lines.map(({ status }) => status).sort()).toEqual(['AC', 'UN']);
 });
 
+it('what was paid on two orders stays owed on the second when a third payment for it goes back', async () => {
+    const { id, units } = await openOrder();
+    const first = insert('TICKET', { place: bar.place, ...PAID, price: '2.50' });
+    const { requires } = insert('TICKETPRODUCT', {}, { ticket: first.relation });
+    await bar.owner.sync(first, { ...update('TICKETPRODUCT', units[0], { flags: events('AC', 'PD') }), requires });
+    const paid = { ticket: id, status: 'AC', flags: events('AC', 'PD') };
+    await bar.waiter.sync(
+        payment(id, { paidon: '2027-01-01 12:05:00', price: '5.00' }, ['']),
+        ...units.map(unit => update('TICKETPRODUCT', unit, paid)),
+    );
+    await bar.waiter.sync(
+        payment(id, { paidon: '2027-01-01 12:07:00', price: '2.50' }, ['']),
+        update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: events('AC', 'UN', 'PD', 'DE') }),
+        update('TICKETPRODUCT', units[1], paid),
+    );
+    await bar.owner.catchUp();
+    const lines = [...bar.owner.rows.values()].filter(
+        ({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id,
+    );
+    expect(lines.map(({ status }) => status).sort()).toEqual(['AC', 'UN']);
+});
+
 it('an order that was paid, opened again and paid anew holds what was paid last, also when nobody heard the answers', async () => {
     const { id, units } = await paidOrder();
     const flags = { flags: events('AC', 'PD') };
