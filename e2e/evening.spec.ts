@@ -66,7 +66,8 @@ it('owner, two waiters and a guest work an evening, and till and reports say wha
     ]);
     await Promise.all([serveInCash(phone, first), sellByCard(tablet, second), orderAndCall(guest)]);
     const tables = new TablesTab(tablet.page);
-    await tables.card(third).click();
+    // The tablet was without a network just now.
+    await tables.card(third).and(tablet.page.locator(':has([data-state=calling])')).click();
     await tables.calls.waitFor();
     await tablet.page.getByTestId('ticketthumb-paycard-button').locator('visible=true').first().click();
     await guest.at('guest-view-paid').waitFor();
