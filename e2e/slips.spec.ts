@@ -5,11 +5,11 @@ import { insert, type Follower } from '../server/testing/venue';
 import { Guest } from './screens/guest';
 import { OrderMenu } from './screens/order-menu';
 import { TablesTab } from './screens/tables-tab';
-import { openDemo, WAITER, type Demo } from './support/demo';
+import { WAITER, type Demo } from './support/demo';
 import { PHONE } from './support/devices';
 import { enter } from './support/enter';
 import { printedPages } from './support/paper';
-import { followBar, freeTables, linkOf, phoneAt } from './support/tables';
+import { linkOf, openBar, phoneAt } from './support/tables';
 
 const PAPERS = [58, 80].flatMap(width => [12, 14, 20].map(font => ({ width, font, device: `k${width}-${font}` })));
 /** What every page leaves free for the cutter, and below a slip. */
@@ -21,9 +21,7 @@ let tables: number[];
 let paper: Page;
 
 beforeAll(async () => {
-    demo = await openDemo();
-    owner = await followBar(demo.url);
-    tables = freeTables(owner);
+    ({ demo, owner, tables } = await openBar());
     const rasppi = owner.all('RASPPI').find(({ place }) => place === owner.target.place)!.objid;
     const common = { rasppi, type: 'KIT', status: 'AC', ml: '3', mr: '3' };
     await owner.sync(

@@ -1,8 +1,7 @@
+import { isOpen } from '@wire/statuses';
 import type { TableName } from '@wire/tables';
 import { isSettled } from './payments';
 import type { Store } from '../store/store';
-
-const OPEN = ['AC', 'PP', 'RD'];
 
 /**
  * An account can be charged on one device and deleted on another at the same time, whichever is heard first. While it owes
@@ -15,7 +14,7 @@ export function keepOwing(changed: readonly { table: TableName; objid: string }[
     });
     for (const id of new Set(accounts)) {
         if (store.get('PAYACCOUNT', id)?.status !== 'DE') continue;
-        const owed = store.find('TICKET', { account: id, status: OPEN }).some(ticket => !isSettled(ticket));
+        const owed = store.find('TICKET', { account: id }).some(ticket => isOpen(ticket.status) && !isSettled(ticket));
         if (owed) store.update('PAYACCOUNT', id, { status: 'AC' });
     }
 }

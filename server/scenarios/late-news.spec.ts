@@ -17,6 +17,13 @@ const stored = async (table: TableName, objid: string) => {
     return bar.owner.rows.get(table + objid)!;
 };
 
+/** What has become of the units on an order. */
+async function statusesOn(id: string): Promise<unknown[]> {
+    await bar.owner.catchUp();
+    const units = bar.owner.all('TICKETPRODUCT').filter(({ ticket }) => ticket === id);
+    return units.map(({ status }) => status).sort();
+}
+
 it('a ticket that was paid and opened again is open, also when the answer to the payment was lost', async () => {
     const ticket = insert('TICKET', {
         place: bar.place,
@@ -373,11 +380,7 @@ it('a unit that was paid on two orders is owed on the second, also when that was
         ...units.map(unit => update('TICKETPRODUCT', unit, flags)),
         update('TICKETPRODUCT', other.units[0], { ...flags, ticket: id }),
     );
-    await bar.owner.catchUp();
-    const lines = [...bar.owner.rows.values()].filter(
-        ({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id,
-    );
-    expect(lines.map(({ status }) => status).sort()).toEqual(['AC', 'AC', 'UN']);
+    expect(await statusesOn(id)).toEqual(['AC', 'AC', 'UN']);
 });
 
 it('a unit that was paid on two orders is owed on the second, also when the first has given its money back', async () => {
@@ -389,11 +392,7 @@ it('a unit that was paid on two orders is owed on the second, also when the firs
         payment(id, { price: '5.00' }, ['']),
         ...units.map(unit => update('TICKETPRODUCT', unit, { ticket: id, status: 'AC', flags: events('AC', 'PD') })),
     );
-    await bar.owner.catchUp();
-    const lines = [...bar.owner.rows.values()].filter(
-        ({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id,
-    );
-    expect(lines.map(({ status }) => status).sort()).toEqual(['AC', 'UN']);
+    expect(await statusesOn(id)).toEqual(['AC', 'UN']);
 });
 
 it('what was paid on two orders stays owed on the second when a third payment for it goes back', async () => {
@@ -411,11 +410,7 @@ it('what was paid on two orders stays owed on the second when a third payment fo
         update('TICKETPRODUCT', units[0], { ticket: id, status: 'DE', flags: events('AC', 'UN', 'PD', 'DE') }),
         update('TICKETPRODUCT', units[1], paid),
     );
-    await bar.owner.catchUp();
-    const lines = [...bar.owner.rows.values()].filter(
-        ({ table, ticket }) => table === 'TICKETPRODUCT' && ticket === id,
-    );
-    expect(lines.map(({ status }) => status).sort()).toEqual(['AC', 'UN']);
+    expect(await statusesOn(id)).toEqual(['AC', 'UN']);
 });
 
 it('an order that was paid, opened again and paid anew holds what was paid last, also when nobody heard the answers', async () => {

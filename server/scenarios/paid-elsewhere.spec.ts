@@ -46,6 +46,13 @@ const ACTS: Record<string, (ticket: Ticket, other: Ticket) => readonly (Ticket |
     },
 };
 
+/** The owner is paid for a ticket, of which the waiter has heard. */
+async function takeMoney(ticket: Ticket): Promise<void> {
+    staff.pay(ticket, 'PAYCASH');
+    await ticket.DoCommit();
+    await until(() => expect(same(bar.tills[1], ticket).IsPaid).toBe(true));
+}
+
 /** One device takes the money for a ticket while the other, which has not heard of it, changes the ticket. */
 async function atOnce(
     ticket: Ticket,
@@ -213,9 +220,7 @@ it('who gives back money that another device had given back already hears of it,
 it('what was opened again and paid with another order stays paid, also when somebody else was paid for that one', async () => {
     const [ticket, goal] = [await bar.order(bar.products[2]), await bar.order(bar.products[0])];
     const [, other] = bar.tills;
-    staff.pay(ticket, 'PAYCASH');
-    await ticket.DoCommit();
-    await until(() => expect(same(other, ticket).IsPaid).toBe(true));
+    await takeMoney(ticket);
     await bar.apart(other, () => {
         const known = same(other, goal);
         staff.pay(known, 'PAYCARD');
@@ -231,9 +236,7 @@ it('what was opened again and paid with another order stays paid, also when some
 it('nothing is owed for a unit that went back when its order was opened again, and that is not in the new payment', async () => {
     const ticket = await bar.order(bar.products[0], bar.products[2]);
     const [one, other] = bar.tills;
-    staff.pay(ticket, 'PAYCASH');
-    await ticket.DoCommit();
-    await until(() => expect(same(other, ticket).IsPaid).toBe(true));
+    await takeMoney(ticket);
     await bar.apart(one, () => {
         const known = same(other, ticket);
         staff.takeBack(known, known.products[1]);
@@ -249,9 +252,7 @@ it('nothing is owed for a unit that went back when its order was opened again, a
 it('when two devices each return a part of a paid order, the charge for the table goes back with the last of it', async () => {
     const ticket = await bar.order(bar.products[0], bar.products[2]);
     const [one, other] = bar.tills;
-    staff.pay(ticket, 'PAYCASH');
-    await ticket.DoCommit();
-    await until(() => expect(same(other, ticket).IsPaid).toBe(true));
+    await takeMoney(ticket);
     await bar.apart(one, () => {
         const known = same(other, ticket);
         staff.takeBack(ticket, ticket.products[0]);

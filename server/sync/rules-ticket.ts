@@ -112,8 +112,7 @@ export const baiRules: Rules = {
     prepare(values, before, _change, { site }) {
         if (before) return {};
         if (!values.xml) return values;
-        const [, signed, year] = /<FechaExpedicionFactura>\d\d-(\d\d)-(\d{4})</.exec(values.xml) ?? [];
-        const month = signed ? `${year}-${signed}` : toServerTime(Date.now()).slice(0, 7);
+        const month = (issueDay(values.xml) ?? toServerTime(Date.now())).slice(0, 7);
         const name = `${month}-${createHash('sha256').update(values.xml).digest('hex').slice(0, 40)}.xml`;
         site.folder.write('tax', name, values.xml);
         return { ...values, xml: name };
@@ -136,9 +135,15 @@ export const baiRules: Rules = {
     },
 };
 
-/** By the clock of the venue, "2026-12-31 23:59:00". */
-function issueTime(xml: string): string | null {
+/** "2026-12-31" */
+function issueDay(xml: string): string | null {
     const [, day, month, year] = /<FechaExpedicionFactura>(\d\d)-(\d\d)-(\d{4})</.exec(xml) ?? [];
+    return day ? `${year}-${month}-${day}` : null;
+}
+
+/** By the clock of the venue, "2026-12-31 23:59:00". Cancellations name the day alone. */
+function issueTime(xml: string): string | null {
+    const day = issueDay(xml);
     const [, time] = /<HoraExpedicionFactura>(\d\d:\d\d:\d\d)</.exec(xml) ?? [];
-    return day && time ? `${year}-${month}-${day} ${time}` : null;
+    return day && time ? `${day} ${time}` : null;
 }
