@@ -53,11 +53,13 @@ it('the keyboard goes on beside what it has pressed, also when that rests or has
     await owner.choose('editplace');
     const settings = await new Settings(page).shown();
     await settings.tap('placeedit-device-footer', 'placedevice-scrollbar-check');
-    await settings.part('placedevice-submit-button').press('Enter');
+    // A key goes to the field before it, unlike a click, if the button still rests.
+    const enter = (id: string) => page.locator(`[data-id="${id}"]:enabled`).press('Enter');
+    await enter('placedevice-submit-button');
     await expect.poll(focused).toBe('placeedit-device-tab');
     await owner.choose('edituser');
     await new UserEditor(page).set('lastname', 'Ibarra');
-    await page.getByTestId('user-edit-submit-button').press('Enter');
+    await enter('user-edit-submit-button');
     await expect.poll(focused).toBe('main-menu-button');
     await page.context().close();
 });
