@@ -133,7 +133,7 @@ export class Commits {
         if (!records.size) return complete;
         const accepted = await this._sync.CommitChanges([...records.keys()], onStore);
         for (const [record, item] of records) {
-            if (accepted) item.OnAccepted();
+            if (accepted) item.OnAccepted(record);
             else item.OnRefused(record);
         }
         return accepted && complete;

@@ -178,6 +178,23 @@ describe('a row of the server', () => {
         expect(data.committed[0].entrynfo).toMatchObject({ status: 'PD', payment: 'PAYCARD' });
     });
 
+    it('takes no payment away whose record waits behind an earlier one of the ticket', async () => {
+        const row = { table: 'TICKET', objid: '5', place: '1', status: 'AC', price: '3', flags: null } as const;
+        data.Apply(row);
+        const ticket = data.Get<Ticket>('TICKET', '5');
+        const hand = async () => (await ticket.Commit[0].record)!;
+        ticket.printed = true;
+        const told = await hand();
+        ticket.payment = 'PAYCASH';
+        const paid = await hand();
+        ticket.OnAccepted(told);
+        data.Apply({ ...row, comments: 'sin hielo' });
+        expect([ticket.status, ticket.payment, ticket.comments]).toEqual(['PD', 'PAYCASH', 'sin hielo']);
+        ticket.OnAccepted(paid);
+        data.Apply(row);
+        expect(ticket.IsPaid).toBe(false);
+    });
+
     it('does not pass for heard when it brings a payment while changes are being handed on', async () => {
         const row = {
             table: 'TICKET',
@@ -190,10 +207,9 @@ describe('a row of the server', () => {
         data.Apply(row);
         const ticket = data.Get<Ticket>('TICKET', '5');
         ticket.status = 'RD';
-        const [{ record }] = ticket.Commit;
-        await record;
+        const record = await ticket.Commit[0].record;
         data.Apply({ ...row, status: 'PD', payment: 'PAYPAL', paidon: '2027-01-01 12:00:00' });
-        ticket.OnAccepted();
+        ticket.OnAccepted(record!);
         for (const comments of ['sin hielo', 'con hielo']) {
             ticket.comments = comments;
             await ticket.DoCommit();

@@ -173,7 +173,7 @@ export abstract class BaseObject {
     }
 
     /** The record is on its way to the server, and safe on this device until it is there. */
-    OnAccepted(): void {}
+    OnAccepted(_record: ChangeRecord): void {}
 
     /** The record could not be handed on: the object holds its changes again, as before the commit. */
     OnRefused(record: ChangeRecord): void {

@@ -36,8 +36,8 @@ export abstract class DataObject extends RelatedObject {
     private _record: Values | null = null;
     /** Fields changed here since the last change record; they win over a row that is applied meanwhile. */
     private _changed: Set<string> | null = null;
-    /** Fields in a change record that has not been handed on yet; they win as well. */
-    private _taken: Set<string> | null = null;
+    /** The fields in change records that have not been handed on yet; they win as well. */
+    private _taken: Map<ChangeRecord, ReadonlySet<string>> | null = null;
     /** A row that came while local changes were pending; applied when they are dropped. */
     private _refused: Row | null = null;
     /** A record with all fields has been handed on: later ones name those that they change. */
@@ -199,9 +199,9 @@ export abstract class DataObject extends RelatedObject {
         return [...plain, ...references].filter(({ name }) => this._changed?.has(name)).map(({ wire }) => wire);
     }
 
-    protected _ChangesTaken(_record: ChangeRecord): void {
+    protected _ChangesTaken(record: ChangeRecord): void {
         // Records of earlier commits may still be waiting to be handed on.
-        if (this._changed) this._taken = new Set([...(this._taken ?? []), ...this._changed]);
+        if (this._changed) (this._taken ??= new Map()).set(record, this._changed);
         this._changed = this._refused = null;
         this._isWritten = true;
     }
@@ -211,15 +211,22 @@ export abstract class DataObject extends RelatedObject {
         return this._taken !== null;
     }
 
-    override OnAccepted(): void {
-        this._taken = null;
+    override OnAccepted(record: ChangeRecord): void {
+        this._HandedOn(record);
     }
 
     override OnRefused(record: ChangeRecord): void {
         super.OnRefused(record);
         if (!record.changed) this._isWritten = false;
-        for (const name of this._taken ?? []) (this._changed ??= new Set()).add(name);
-        this._taken = null;
+        for (const name of this._HandedOn(record)) (this._changed ??= new Set()).add(name);
+    }
+
+    /** Answers the fields of the record. Those of later ones go on waiting. */
+    private _HandedOn(record: ChangeRecord): Iterable<string> {
+        const names = this._taken?.get(record) ?? [];
+        this._taken?.delete(record);
+        if (!this._taken?.size) this._taken = null;
+        return names;
     }
 
     protected async _PrepareChange(): Promise<void> {
@@ -335,7 +342,8 @@ export abstract class DataObject extends RelatedObject {
 
     /** The field holds a value of this device that no server row may replace. */
     private _IsLocal(name: string): boolean {
-        return (this._changed?.has(name) || this._taken?.has(name)) ?? false;
+        if (this._changed?.has(name)) return true;
+        return this._taken !== null && [...this._taken.values()].some(names => names.has(name));
     }
 
     /** Fills a volatile object from a row. */

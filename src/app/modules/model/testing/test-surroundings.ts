@@ -66,7 +66,7 @@ export class TestSurroundings implements ModelSurroundings {
                 continue;
             }
             this.committed.push(change);
-            item.OnAccepted();
+            item.OnAccepted(change);
         }
         return !this.refuses;
     }
