@@ -21,6 +21,7 @@ import { DataFolder } from './folder';
 import { keepHouse } from './upkeep/housekeeping';
 import { hold } from './http/load';
 import { Maintenance } from './upkeep/maintenance';
+import { addUp } from './merging/add-up';
 import { networkOf } from './http/network';
 import { keepSigning } from './orders/document-signing';
 import { checkOrders } from './orders/order-check';
@@ -32,7 +33,7 @@ import { requests } from './requests';
 import type { Caller } from './rights/caller';
 import type { Settings } from './settings';
 import { Site } from './site';
-import { unchecked } from './store/guest-orders';
+import { unchecked, unsummed } from './store/guest-orders';
 import { Logins } from './store/logins';
 import { dropForeignLog, holdFolder } from './store/database';
 import { Numbers } from './store/numbers';
@@ -108,6 +109,7 @@ export async function startServer(settings: Settings): Promise<Server> {
         unchecked(store).map(id => [id, { isFilled: true, seen: [] }]),
         services,
     );
+    await addUp(unsummed(store), services);
     if (settings.printServer) site.printers = new Printers(site.folder, settings.printServer);
     open();
     printWaiting(services);

@@ -4,13 +4,13 @@ import { Ticket } from '../../src/app/modules/model/ticket';
 import type { Services } from '../http/answer';
 import { checkOrder } from '../orders/order-check';
 import { openTicket } from '../orders/stored-ticket';
-import { markUnchecked } from '../store/guest-orders';
+import { markMerged } from '../store/guest-orders';
 import { newUnits } from '../store/new-units';
 import { isEmptied, isStranded, lateUnits, lostUnits } from './merged-tickets';
 import { isSettled, isTaken } from './payments';
 
 /** Works out again what tickets cost that several devices have changed at once, and records it. */
-export async function addUp(tickets: readonly string[], services: Services, author: string): Promise<void> {
+export async function addUp(tickets: readonly string[], services: Services, author?: string): Promise<void> {
     for (const id of tickets) {
         try {
             oweLost(id, services);
@@ -89,7 +89,7 @@ function oweLost(id: string, { store }: Services): void {
 }
 
 /** The device that did not know of the payment has recorded another ticket than the one that was paid. */
-async function record(tickets: readonly string[], services: Services, author: string): Promise<void> {
-    for (const id of tickets) markUnchecked(services.store, id);
+async function record(tickets: readonly string[], services: Services, author?: string): Promise<void> {
+    for (const id of tickets) markMerged(services.store, id);
     for (const id of tickets) await checkOrder(id, { isFilled: false, seen: [] }, services, author);
 }

@@ -12,6 +12,18 @@ export function unchecked(store: Store): string[] {
     return store.sql(sql).pluck().all() as string[];
 }
 
+/** Notes that staff have changed this ticket on several devices, and that nobody has added it up since. */
+export function markMerged(store: Store, ticket: string): void {
+    const sql = `INSERT INTO guest_order (ticket, priced) VALUES (?, 2) ON CONFLICT DO UPDATE SET priced = 2 WHERE priced`;
+    store.sql(sql).run(Number(ticket));
+}
+
+/** The tickets that wait for that. */
+export function unsummed(store: Store): string[] {
+    const sql = `SELECT CAST(ticket AS TEXT) FROM guest_order WHERE priced = 2 ORDER BY ticket`;
+    return store.sql(sql).pluck().all() as string[];
+}
+
 /** Notes that signed documents of the ticket are missing, and from when on the server sees to that, in milliseconds since 1970. */
 export function markUnsigned(store: Store, ticket: string, due: number): void {
     const sql = `INSERT INTO guest_order VALUES (?, 1, ?) ON CONFLICT DO UPDATE SET due = excluded.due`;

@@ -15,6 +15,7 @@ import { isSound } from '../rights/references';
 import { hasRoom, mayAskOwner } from '../rights/share';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
 import { homeOf } from '../store/family';
+import { markMerged } from '../store/guest-orders';
 import { addRefused } from '../store/refused-orders';
 import type { Row } from '../store/store';
 import { BadValue, NoRight } from '../store/values';
@@ -120,6 +121,7 @@ export function applyChanges(
         const needsSum = (id: string) =>
             !applied.orders.has(id) || lateUnits(services.store.get('TICKET', id), services.store).length > 0;
         applied.merged = mergedTickets(changed, payments, services.store).filter(needsSum);
+        if (!caller.isHouse) for (const id of applied.merged) markMerged(services.store, id);
         // What guests owe is entered once it has been worked out.
         const settled = changed.filter(
             ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),
