@@ -259,6 +259,17 @@ it('where payment comes first, a unit taken off before does not keep an equal on
     expect(told('cocina', 'Merluza')).toBe(1);
 });
 
+it('keeps a slip until it is safe on the device that the order was printed', async () => {
+    await placed(sell('Merluza', 'KIT'));
+    let save!: (isSaved: boolean) => void;
+    vi.spyOn(bar.data, 'CommitChanges').mockReturnValue(new Promise(resolve => (save = resolve)));
+    await quiet();
+    expect([told('cocina', 'Merluza'), stored.length]).toEqual([1, 1]);
+    save(true);
+    await quiet();
+    expect(stored).toEqual([]);
+});
+
 it('prints what was sent just before its venue was left', async () => {
     const order = staff.placeOrder(bar.order(sell('Merluza', 'KIT')));
     const sent = order.DoCommit(false);

@@ -21,6 +21,8 @@ import { viewService } from './view-service';
 const SOURCE = 'orders';
 /** So long those who cook wait for the number of an order. */
 const NUMBER_MS = 3_000;
+/** A disk that does not answer keeps no slip waiting for longer. */
+const STORED_MS = 1_000;
 /** The printer may be there again any moment, and others send it their orders then. */
 const AGAIN_MS = 4_000;
 
@@ -265,14 +267,17 @@ export class slipService implements OnDestroy {
         const ticket = this._ticketOf(slip);
         if (ticket && !ticket.printed) {
             ticket.printed = true;
-            if (place === this._data.place) void ticket.DoCommit(false);
-            else {
-                // A whole commit could draw a number, and this device counts for the venue that is open now.
-                ticket.data.PushChange(ticket.Commit);
-                void ticket.data.CommitChanges();
-            }
+            // A device that dies before that is safe has its slip again: else nobody would know that the order was told.
+            await firstValueFrom(race(this._commit(ticket), timer(STORED_MS)));
         }
         return true;
+    }
+
+    private _commit(ticket: Ticket): Promise<boolean> {
+        if (ticket.place === this._data.place) return ticket.DoCommit(false);
+        // A whole commit could draw a number, and this device counts for the venue that is open now.
+        ticket.data.PushChange(ticket.Commit);
+        return ticket.data.CommitChanges();
     }
 }
 
