@@ -428,6 +428,26 @@ describe('an order that was not sent', () => {
         await until(() => expect(stored()).toBe('[]'));
     });
 
+    it('is there once after a restart without a network, also when the device died just after the answer', async () => {
+        const cart = await order();
+        await data.DoLogin('ane', 'secret', true);
+        const { set } = device.disk;
+        vi.spyOn(device.disk, 'set').mockImplementation(async entries => {
+            // It dies before the changes are written anew.
+            const isTaken = rows('TICKET').length > 0 && entries.some(([key]) => key.includes('syncdata'));
+            await (isTaken ? new Promise(() => undefined) : set.call(device.disk, entries));
+        });
+        await placeOrder(cart).DoCommit(true);
+        server.Put('PLACE', '1', { tickets: rows('TICKET').map(({ objid }) => objid) });
+        await until(() => expect(data.place!.tickets[0].objid).toBeTruthy());
+        await new Promise(resolve => setTimeout(resolve, 500));
+        online = false;
+        restart();
+        await data.DoStored();
+        await loaded();
+        expect(data.place!.tickets).toHaveLength(1);
+    });
+
     it('is not there a second time once it has been sent', async () => {
         const cart = await order();
         const before = stored();

@@ -297,8 +297,11 @@ export class RefreshLoop {
      * A disk that does not answer holds nobody up.
      */
     private async _stored(): Promise<void> {
-        const { Changeset } = this._sync;
-        if (Changeset.Length) await firstValueFrom(merge(Changeset.Written, timer(STORED_MS)));
+        if (this._sync.Changeset.Length) await this._written();
+    }
+
+    private _written(): Promise<unknown> {
+        return firstValueFrom(merge(this._sync.Changeset.Written, timer(STORED_MS)));
     }
 
     /** On a network that hangs, another selection must not wait until the request for the last one runs out. */
@@ -408,8 +411,14 @@ export class RefreshLoop {
             if (isStored && target.name === 'PLACE') Changeset.Forget(timestamp);
         };
         // What people wait for comes first. A save that comes too late for its cache is left out by the store. It takes
-        // in the rows that a waiting change holds back: that may be answered when something else is followed.
-        if (isCached) this._handed = Pending.WhenIdle().then(() => void save());
+        // in the rows that a waiting change holds back: that may be answered when something else is followed. Until the
+        // stored changes know the ids of these rows, a device that dies would show both, as two orders.
+        const hand = async () => {
+            await Pending.WhenIdle();
+            await this._written();
+            void save();
+        };
+        if (isCached) this._handed = hand();
         Pending.LoadAnswered();
     }
 
