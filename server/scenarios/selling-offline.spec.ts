@@ -112,6 +112,20 @@ function expectChain(documents: readonly UpdateRow[]): void {
     for (const sign of named) if (sign) expect(signs).toContain(sign);
 }
 
+it('an invoice that is signed again, since the device died before its document was safe, names the one before it', async () => {
+    const [till] = tills;
+    await sell(till, 1);
+    const { change } = await sell(till, 1);
+    const named = () => valueOf(change!.ticketbai!.xmldata!, 'NumFacturaAnterior');
+    const first = named();
+    for (let times = 0; times < 2; times++) {
+        const lost = change!.ticketbai!;
+        change!.DelChild('ticketbais', lost);
+        await till.data.documents.Issue(change!);
+        expect([named(), change!.ticketbai === lost]).toEqual([first, false]);
+    }
+});
+
 it('what could not be signed on the day of its sale carries that day all the same', async () => {
     const [till] = tills;
     vi.useFakeTimers({ now: new Date(Date.now() + 86400_000), toFake: ['Date'] });

@@ -713,7 +713,7 @@ describe('numbers', () => {
         data.SetLastInvoice({ ...change, reason: 'F', created });
         data.SetLastInvoice({ ...change, reason: 'C', created, invoice: 'R00000001' });
         const last = { created: '05-03-2024', series: 'S1', invoice: 'T00000001', tbai: 'abc', id: null };
-        expect(await data.GetLastInvoice(place)).toEqual(last);
+        expect(await data.GetLastInvoice(place)).toMatchObject(last);
     });
 
     it('are refused before the server knows the venue', async () => {

@@ -92,13 +92,17 @@ export class Numbering {
         const place = ticket?.place;
         if (reason === 'C' || !place?.objid || !series || !invoice) return;
         const [day] = issueTime(created, ticket?.timezone);
+        const serial = deviceSerial(this._data.device, place);
+        const known = this._store.GetLastTicket(place, serial);
+        const isAgain = known?.series === series && known.invoice === invoice;
         const last: LastInvoice = {
             created: day,
             series,
             invoice,
             tbai: ticketbai?.sign ?? null,
             id: ticketbai?.id ?? null,
+            before: isAgain ? known.before : known && { ...known, before: null },
         };
-        this._store.SetLastTicket(place, deviceSerial(this._data.device, place), { last });
+        this._store.SetLastTicket(place, serial, { last });
     }
 }

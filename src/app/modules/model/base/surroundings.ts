@@ -63,6 +63,8 @@ export interface LastInvoice {
     readonly tbai: string | null;
     /** The identifier of its document, which names its issuer. */
     readonly id?: string | null;
+    /** The one before it, for a device that dies before the document is safe, and signs the same invoice again. */
+    readonly before?: LastInvoice | null;
 }
 
 /**

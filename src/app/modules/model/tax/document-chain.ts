@@ -84,9 +84,11 @@ export class DocumentChain {
         return url && this._certificate?.url === url ? this._certificate.pem : contentOf(PemCert);
     }
 
-    /** The invoice that the next document names. One without a signature is no part of the chain. */
-    async LastSigned(place: Place): Promise<LastInvoice | null> {
-        const last = await this._data.GetLastInvoice(place);
+    /** The invoice that the document of a record names. One without a signature is no part of the chain. */
+    async LastSigned(place: Place, { series, invoice }: TicketChange): Promise<LastInvoice | null> {
+        const known = await this._data.GetLastInvoice(place);
+        const isAgain = known?.series === series && known.invoice === invoice;
+        const last = isAgain ? known.before : known;
         return last?.tbai ? last : null;
     }
 
