@@ -8,7 +8,7 @@ import * as staff from '../../src/app/modules/model/orders/ticket-actions';
 import { slipService } from '../../src/app/modules/slip-service';
 import { viewService } from '../../src/app/modules/view-service';
 import { PASSWORD, serve, type TestServer } from '../testing/serve';
-import { closeTill, openTill, type Till } from '../testing/tills';
+import { closeTill, openTill, type Till, until } from '../testing/tills';
 import { follow, insert, sitDown } from '../testing/venue';
 
 const OWNER = 'owner@zentabo.example';
@@ -34,7 +34,7 @@ const slips = (printer: string) => (existsSync(tray(printer)) ? readdirSync(tray
 const printTo = (place: Place) => till.device.Run.injector.get(slipService).Follow(place);
 
 async function orderFish(comments: string): Promise<void> {
-    const { place } = till;
+    const place = till.data.place!;
     const cart = place.CreateTicket(null);
     cart.isopen = true;
     const fish = place.products.find(({ name }) => name === 'Merluza a la plancha')!;
@@ -61,36 +61,42 @@ it('a device that dies at any moment leaves an order and its slips, or neither',
     await expect.poll(() => slips('cocina').length, { timeout: 20_000 }).toBeGreaterThan(0);
 });
 
-it.each(['the same page', 'a new page'])(
-    'an order without a network is printed under its number when its waiter has gone on to another venue on %s',
-    async page => {
-        const { device, network, place } = till;
-        let { data } = till;
-        await data.SetPlace(place);
-        printTo(place);
-        const before = slips('cocina').length;
-        network.Cut();
-        await orderFish(`Sin sal, ${page}`);
-        const isStored = async () => [...device.disk.values.values()].some(text => text.includes(`Sin sal, ${page}`));
-        await expect.poll(isStored).toBe(true);
-        if (page === 'a new page') {
-            closeTill(till);
-            const { injector } = device.Start();
-            data = injector.get(dataService);
-            injector.get(viewService).Access = 'LOGIN';
-            network.Mend();
-            expect(await data.DoLogin(OWNER, PASSWORD)).toBe(true);
-        }
-        const other = data.user!.places.find(({ name }) => name === 'Bar Nuevo') as Place;
-        await data.SetPlace(other);
-        printTo(other);
+async function enter(venue: string, isOnline = true): Promise<void> {
+    const { places, waiters } = till.data.user!;
+    const place = [...places, ...waiters.map(({ place }) => place)].find(place => place?.name === venue) as Place;
+    await till.data.SetPlace(place);
+    if (isOnline) await until(() => expect(till.device.Run.sync.LoadStage).toBe(9));
+    printTo(place);
+}
+
+it.each([
+    [OWNER, 'Bar Nuevo', 'the same page'],
+    [OWNER, 'Bar Nuevo', 'a new page'],
+    ['waiter@zentabo.example', 'Bar La Esquina', 'a new page'],
+])('an order without a network is printed under its number when %s goes on in %s on %s', async (email, venue, page) => {
+    const { device, network } = till;
+    await enter('Bar La Esquina');
+    const before = slips('cocina').length;
+    const note = `Sin sal, ${venue}, ${page}`;
+    network.Cut();
+    await orderFish(note);
+    const isStored = async () => [...device.disk.values.values()].some(text => text.includes(note));
+    await expect.poll(isStored).toBe(true);
+    if (page === 'a new page') {
+        closeTill(till);
+        const { injector } = device.Start();
+        till = { ...till, data: injector.get(dataService) };
+        injector.get(viewService).Access = 'LOGIN';
         network.Mend();
-        await expect.poll(() => slips('cocina').length, { timeout: 20_000 }).toBe(before + 1);
-        const slip = readFileSync(join(tray('cocina'), slips('cocina').at(-1)!), 'utf8');
-        expect(slip).toContain(`Sin sal, ${page}`);
-        expect(slip).toMatch(/title&gt;\d{8}-\d+&lt;/);
-    },
-);
+        expect(await till.data.DoLogin(email, PASSWORD)).toBe(true);
+    }
+    await enter(venue, page === 'a new page');
+    network.Mend();
+    await expect.poll(() => slips('cocina').length, { timeout: 20_000 }).toBe(before + 1);
+    const slip = readFileSync(join(tray('cocina'), slips('cocina').at(-1)!), 'utf8');
+    expect(slip).toContain(note);
+    expect(slip).toMatch(/title&gt;\d{8}-\d+&lt;/);
+});
 
 it('each printer gets the order of a guest once, also while another one takes nothing', async () => {
     const place = till.place.objid!;

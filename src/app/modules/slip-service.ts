@@ -131,8 +131,8 @@ export class slipService implements OnDestroy {
         if (!this._slips.length) return;
         this._giveUp();
         const tickets = new Set(this._slips.flatMap(slip => this._ticketOf(slip) ?? []));
-        const elsewhere = this._slips.filter(slip => !slip.head.order && !this._venue(slip.place));
-        const unknown = elsewhere.filter(slip => !this._ticketOf(slip)).map(({ ticket }) => ticket);
+        const unnumbered = this._slips.filter(slip => !slip.head.order);
+        const unknown = unnumbered.filter(slip => !this._ticketOf(slip)).map(({ ticket }) => ticket);
         await Promise.all([
             ...[...tickets].map(ticket => this._number(ticket)),
             ...[...new Set(unknown)].map(ref => this._ask(ref)),
@@ -153,7 +153,10 @@ export class slipService implements OnDestroy {
         if (orderno) this._name(slip => this._ticketOf(slip) === ticket, objref, orderno);
     }
 
-    /** The same for an order that an earlier page took at a venue which is not open now: none of its orders are here. */
+    /**
+     * The same for an order that an earlier page took, when it is not here under that name: its venue is not open now, or
+     * somebody else has sent it, and heard its id.
+     */
     private async _ask(ref: string): Promise<void> {
         if (this._unnumbered.has(ref)) return;
         this._unnumbered.add(ref);
@@ -161,9 +164,10 @@ export class slipService implements OnDestroy {
         if (!isServerId(ref)) await firstValueFrom(race(isSent, timer(NUMBER_MS)));
         const objid = this._sync.IdOf(ref) ?? ref;
         this._unnumbered.add(objid);
-        const answer = isServerId(objid) ? await this._data.FetchByObjid('TICKET', objid).catch(() => null) : null;
-        const order = answer?.info?.['orderno'] as string | undefined;
-        if (order) this._name(({ ticket }) => ticket === ref || ticket === objid, objid, order);
+        const answer = await this._data.FetchByObjid('TICKET', objid).catch(() => null);
+        const { info } = answer ?? {};
+        const order = info?.['orderno'] as string | undefined;
+        if (order) this._name(({ ticket }) => ticket === ref || ticket === objid, info!.objid!, order);
         for (const known of [ref, objid]) this._unnumbered.delete(known);
     }
 
