@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChangeRecord } from '@wire/records';
+import { alertService } from './common/alert-service';
 import { sharedTime } from './model/values/shared-clock';
 import { storeService } from './store-service';
 import { Dice } from './sync/testing/dice';
@@ -481,6 +482,19 @@ describe('the session', () => {
             expect(expired).toBe(1);
         },
     );
+
+    it('says what stays on the device when it has ended before that was sent', async () => {
+        await start();
+        await ready();
+        const tell = vi.spyOn(device.Run.injector.get(alertService), 'Tell');
+        network.Cut();
+        await model.Commit([model.Make('TICKET', { price: '16.30' })]);
+        server.answers.set(SYNC, () => ({ errorcode: 2 }));
+        network.Mend();
+        await until(() => expect(expired).toBe(1));
+        const lines = ['@user_session_expired_message', '@logout_unsent_orders 1 16.30'];
+        expect(tell).toHaveBeenCalledWith('@user_session_expired_title', lines.join('<br>'), true);
+    });
 
     it('ends for a removed waiter only when what they sold without a network has been sent', async () => {
         await start();

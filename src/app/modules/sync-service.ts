@@ -157,6 +157,13 @@ export class syncService implements OnDestroy {
         return this.Changeset.Changes;
     }
 
+    /** Says what stays on this device when its session ends before the server has all; empty when it has. */
+    get Unsent(): string {
+        const { count, sum } = ordersAmong(this.Changes);
+        if (count) return this._lang.tr('@logout_unsent_orders', [count, sum]);
+        return this.Changes.length ? this._lang.tr('@logout_unsent_changes', [this.Changes.length]) : '';
+    }
+
     get LoadStage(): number {
         return this.Pending.Stage;
     }
@@ -507,6 +514,8 @@ export class syncService implements OnDestroy {
 
     private async _showExpired(): Promise<void> {
         const [title, message] = ['@user_session_expired_title', '@user_session_expired_message'];
-        await this._alert.Tell(this._lang.tr(title), this._lang.tr(message), true);
+        // Who puts the device away now would have ordered what no kitchen hears of.
+        const text = [this._lang.tr(message), this._access === 'LOGIN' ? this.Unsent : ''].filter(Boolean).join('<br>');
+        await this._alert.Tell(this._lang.tr(title), text, true);
     }
 }

@@ -4,7 +4,6 @@ import { languageService } from '../../modules/common/language-service';
 import { toastService } from '../../modules/common/toast-service';
 import { dataService } from '../../modules/data-service';
 import { syncService } from '../../modules/sync-service';
-import { ordersAmong } from '../../modules/sync/orders-among';
 
 /** A logout first uploads what still waits. */
 const LOGOUT_MS = 15_000;
@@ -19,12 +18,7 @@ export function confirmedLogout(): () => Promise<void> {
     const sync = inject(syncService);
     const lang = inject(languageService);
 
-    const unsent = async () => {
-        if (await sync.UploadChanges(UPLOAD_MS)) return '';
-        const { count, sum } = ordersAmong(sync.Changes);
-        if (count) return lang.tr('@logout_unsent_orders', [count, sum]);
-        return lang.tr('@logout_unsent_changes', [sync.Changes.length]);
-    };
+    const unsent = async () => ((await sync.UploadChanges(UPLOAD_MS)) ? '' : sync.Unsent);
 
     return async () => {
         const message = [lang.tr('@menu_logout_confirm_message'), await unsent()].filter(Boolean).join('<br>');
