@@ -56,10 +56,12 @@ function checkUnits({ evening }: Owner, tickets: readonly Ticket[]): void {
 /** Each unit stands on the slips once for each place that prepares it. */
 function checkSlips({ place }: Owner, tickets: readonly Ticket[], dataDir: string): void {
     const isTold = (ticket: Ticket) => ticket.IsValid && ticket.status !== 'PR' && !awaitsPayment(ticket);
-    const units = tickets.filter(isTold).flatMap(({ products }) => products.filter(({ status }) => status === 'AC'));
-    const namesOn = (list: readonly Ticket[]) => new Set(list.flatMap(({ products }) => products.map(nameOf)));
-    const unpaid = namesOn(tickets.filter(awaitsPayment));
-    const paidOnline = namesOn(tickets.filter(({ payment }) => payment === 'PAYPAL'));
+    const unitsOf = (list: readonly Ticket[]) => list.flatMap(({ products }) => products);
+    const activeOf = (list: readonly Ticket[]) => unitsOf(list).filter(({ status }) => status === 'AC');
+    const units = activeOf(tickets.filter(isTold));
+    // What was taken off elsewhere, once it had been paid and told, may lie on the order from which it was parted.
+    const unpaid = new Set(activeOf(tickets.filter(awaitsPayment)).map(nameOf));
+    const paidOnline = new Set(unitsOf(tickets.filter(({ payment }) => payment === 'PAYPAL')).map(nameOf));
     for (const { device, type } of place.printsvc!.printers) {
         const { made, left } = readSlips(dataDir, `${place.objid}-${device}`);
         const told = made.map(({ unit }) => unit);
