@@ -123,8 +123,9 @@ function isInvoiced(ticket: Row | null, store: Store): boolean {
     const records = store.find('TICKETCHANGE', { ticket: ticket!.objid }).filter(({ reason }) => reason !== 'T');
     const followed = new Set(records.map(({ prev }) => prev));
     const standing = records.filter(({ objid, reason }) => reason !== 'C' && !followed.has(objid));
-    if (ticket!.status === 'DE') return standing.length === 0;
     // What is cancelled may wait for its refund.
-    if (!records.length || !(ticket!.products as string[]).length || ticket!.status === 'CC') return true;
+    if (ticket!.status === 'CC' && unitsOf(ticket!, store, 'UN').length) return true;
+    if (ticket!.status === 'DE' || ticket!.status === 'CC') return standing.length === 0;
+    if (!records.length || !(ticket!.products as string[]).length) return true;
     return standing.length === 1 && Number(standing[0].total) === Number(ticket!.price);
 }

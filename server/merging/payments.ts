@@ -46,7 +46,8 @@ export class Payments {
             if (!before || !isStaff(caller.roleAt(before.place as string))) continue;
             if (lastChange(store, before.objid) > since) this.toAddUp.add(before.objid);
             if (!('paidon' in change.entry)) continue;
-            if (!isTaken(before)) this._meetOpen(before, change);
+            if (partedOff(before, change.entry, store)) this._meetUnheard(before, change);
+            else if (!isTaken(before)) this._meetOpen(before, change);
             else if (knowsOf(before, change))
                 this._meetTaken(before, change, () => isMerged(before.objid, changes, store));
             else this._meetUnheard(before, change);
@@ -79,6 +80,16 @@ export class Payments {
         if (isOpened && (isPaidNow ? paidon : !entry.paidon)) this.reopened.add(objid);
     }
 }
+
+/** The name of the order of its own that a second payment for a ticket gets. */
+export const partOf = ({ objid }: Row, payment: Change['entry']): string => `${objid}-${paymentOf(payment)}`;
+
+/**
+ * When the answer was lost, a second payment is sent again. It stays with the order that was made for it, whatever has become
+ * of the first one since.
+ */
+const partedOff = (ticket: Row, payment: Change['entry'], store: Store): boolean =>
+    store.byUuid('TICKET', partOf(ticket, payment)) !== null;
 
 /** The sender has it on a customer's account. */
 const isCharged = ({ entry, requires }: Change): boolean => Boolean(entry.account || requires.account);

@@ -1,10 +1,9 @@
 import { UnitEvents } from '@wire/flags';
-import { paymentOf } from '@wire/payments';
 import type { TableName } from '@wire/tables';
 import { sumCents } from '../../src/app/modules/model/values/price-parts';
 import type { Row, Store } from '../store/store';
 import { rowOf, type Change } from '../sync/records';
-import { isPaidUnit, isSettled, isTaken, type Payments } from './payments';
+import { isPaidUnit, isSettled, isTaken, partOf, type Payments } from './payments';
 
 /** What is made for a ticket together with its units. The records of its invoices stay where they were numbered. */
 const PARTS: ReadonlySet<TableName> = new Set(['TICKETOFFER', 'TICKETEXTRA', 'TICKETINVOICE'] as const);
@@ -20,7 +19,7 @@ export function partPayments(changes: readonly Change[], payments: Payments, sto
 
 function partOne(changes: readonly Change[], payment: Change, { reopened }: Payments, store: Store): readonly Change[] {
     const ticket = rowOf(payment, store)!;
-    const uuid = `${ticket.objid}-${paymentOf(payment.entry)}`;
+    const uuid = partOf(ticket, payment.entry);
     // When the answer was lost, what is sent again belongs there as well, whatever became of it since.
     const known = store.byUuid('TICKET', uuid);
     const isCovered = (change: Change) => change.table === 'TICKETPRODUCT' && isOn(change, ticket) && isPaid(change);

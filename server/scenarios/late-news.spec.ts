@@ -797,3 +797,29 @@ it.each([
     expect(await stored('TICKETEXTRA', bar.owner.idOf(next))).toMatchObject({ status: 'DE' });
     await expect.poll(() => stored('TICKET', id)).toMatchObject({ status: 'PD', price: '6.00' });
 });
+
+it('a cancelled order has no invoice, also when one was written by who had not heard that its money was back', async () => {
+    const sold = { place: bar.place, status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00', price: '2.50' };
+    const ticket = insert('TICKET', sold);
+    const needs = { ticket: ticket.relation };
+    const unit = { product: bar.product, charge: '2.50' };
+    const line = insert('TICKETPRODUCT', { ...unit, status: 'AC', flags: events('AC', 'PD') }, needs);
+    const bill = { reason: 'F', series: 'S1', invoice: 'T00000001', total: '2.50' };
+    const record = insert('TICKETCHANGE', bill, needs);
+    await bar.waiter.sync(ticket, line, record);
+    const after = { ...needs, prev: record.relation };
+    const id = bar.waiter.idOf(ticket);
+    await bar.waiter.sync(
+        update('TICKET', id, { status: 'CC', price: '0.00' }),
+        update('TICKETPRODUCT', bar.waiter.idOf(line), { status: 'DE', flags: events('AC', 'PD', 'UN', 'DE') }),
+        insert('TICKETCHANGE', { ...bill, reason: 'C', total: '0.00' }, after),
+    );
+    await bar.waiter.sync(
+        update('TICKET', id, { status: 'CC', price: '2.00' }),
+        insert('TICKETCHANGE', { ...bill, reason: 'P', invoice: 'R00000001', total: '2.00' }, after),
+    );
+    await bar.owner.catchUp();
+    const records = bar.owner.all('TICKETCHANGE').filter(row => row.ticket === id);
+    const standing = records.filter(({ objid }) => records.every(({ prev }) => prev !== objid));
+    expect(standing.map(({ reason }) => reason)).toEqual(['C', 'C']);
+});

@@ -4,6 +4,7 @@ import { PayAccount } from '../../src/app/modules/model/pay-account';
 import type { Product } from '../../src/app/modules/model/product';
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import * as staff from '../../src/app/modules/model/orders/ticket-actions';
+import { STEADY } from '../../src/app/modules/sync/testing/unsteady-network';
 import { openSharedBar, same, type SharedBar } from '../testing/shared-bar';
 import { until, type Till } from '../testing/tills';
 import { follow, insert, ticketFlags, update } from '../testing/venue';
@@ -299,6 +300,23 @@ it('a unit that was taken off before another device merges it into an offer is n
     });
     for (const till of bar.tills)
         await until(() => expect(bar.accounts(till)).toEqual({ paid: [], asked: [3], back: [], invoices: [3] }));
+});
+
+it('money that was taken for an order on an account goes back once, also when the answer to that was lost', async () => {
+    const ticket = await bar.order(bar.products[2]);
+    const [one, other] = bar.tills;
+    const account = Object.assign(new PayAccount(null, one.data), { name: 'Peña', status: 'AC', place: one.place });
+    await account.DoCommit(true);
+    other.network.faults = { ...STEADY, repeated: 1 };
+    await bar.apart(one, () => {
+        const known = same(other, ticket);
+        staff.payOnAccount(ticket, account);
+        staff.pay(known, 'PAYCASH');
+        staff.reject(known);
+        return [ticket, known];
+    });
+    other.network.faults = STEADY;
+    for (const till of bar.tills) await until(() => expect(bar.accounts(till)).toMatchObject({ back: ['10.00'] }));
 });
 
 it('an order that is sent again, since its answer was lost, stays paid', async () => {
