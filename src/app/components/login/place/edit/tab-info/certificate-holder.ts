@@ -14,8 +14,9 @@ export class CertificateHolder {
     private readonly _holder = signal(NOBODY);
     /** What the server found out about the file; null without an answer. */
     readonly CanSign = signal<boolean | null>(null);
-    /** The file that was asked about last. */
+    /** The file that was asked about last, and the day: it may have expired since. */
     private _asked: string | null = null;
+    private _askedOn = '';
 
     constructor(private readonly _requests: ServiceRequests) {}
 
@@ -27,24 +28,29 @@ export class CertificateHolder {
         return this._holder().taxid;
     }
 
-    /** Asks about another file than before. Without an answer the next call asks again. */
+    /** Asks about another file than before, and once a day. Without an answer the next call asks again. */
     async Read(file: VenueFile | null): Promise<void> {
         const asked = file?.url ?? file?.base64 ?? null;
-        if (asked === this._asked) return;
+        const today = new Date().toDateString();
+        if (asked === this._asked && today === this._askedOn) return;
+        if (asked !== this._asked) {
+            this._holder.set(NOBODY);
+            this.CanSign.set(null);
+        }
         this._asked = asked;
-        this._holder.set(NOBODY);
-        this.CanSign.set(null);
+        this._askedOn = today;
         if (!asked) return;
         const stored = { params: { pemfile: asked.split('/').pop()! } };
         const answer = await this._requests.Ask('taxes/readcert.php', file?.url ? stored : { body: asked });
         if (asked !== this._asked) return;
         if (!answer) {
-            this._asked = null;
+            this._askedOn = '';
             return;
         }
-        this.CanSign.set(!answer.errorcode);
-        if (answer.errorcode) console.warn('[ERROR]: Certificate file not found or invalid certificate file');
-        else this._holder.set({ name: trimmed(answer['certnam']), taxid: trimmed(answer['certnif']) });
+        const { errorcode } = answer;
+        if (errorcode) console.warn('[ERROR]: Certificate file not found or invalid certificate file');
+        this.CanSign.set(!errorcode);
+        this._holder.set(errorcode ? NOBODY : { name: trimmed(answer['certnam']), taxid: trimmed(answer['certnif']) });
     }
 
     Matches(business: string | null, taxid: string | null): boolean {

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
 import { alertService } from '../../../../../modules/common/alert-service';
 import { toastService } from '../../../../../modules/common/toast-service';
@@ -149,6 +149,18 @@ it('takes no certificate for valid that the server can not read, also after a go
     // Nobody can insist on it either.
     screen.PlaceForm.controls.forcepem.setValue(true);
     expect([part('editinfo-forcepem-check'), screen.CanAcceptChanges]).toEqual([null, false]);
+});
+
+it('says that the certificate has expired when the settings are looked at again on another day', async () => {
+    const { screen, part, settle } = await open({ optionSiiEnabled: '1' });
+    expect(part('editinfo-pemfile-status')!.dataset['state']).toBe('ready');
+    answers.mockResolvedValue({ errorcode: 9 });
+    vi.setSystemTime(Date.now() + 24 * 3600_000);
+    onTestFinished(() => void vi.useRealTimers());
+    screen.active = true;
+    await vi.waitFor(() => expect(screen.holder.CanSign()).toBe(false));
+    await settle();
+    expect(part('editinfo-pemfile-status')!.dataset['state']).toBe('danger');
 });
 
 it('asks again for a certificate that could not be read, which holds up no other change', async () => {

@@ -54,6 +54,10 @@ const required = () => new FormControl<string | null>(null, Validators.required)
 export class TabInfo extends EditForm {
     @Input({ required: true }) user!: User;
     @Input({ required: true }) place!: Place;
+    /** It has come into view. Pages stay open for months, and the certificate may have expired since the last time. */
+    @Input() set active(active: boolean) {
+        if (active) void this.holder.Read(this.controls.pemcert.value);
+    }
     /** The person is done, with or without changes. */
     @Output('onClose') readonly closed = new EventEmitter<void>();
 
