@@ -49,23 +49,31 @@ const recordsOf = (ticket: Ticket) => {
 describe('a commit', () => {
     it('numbers and records what the tax office has to know, and nothing else', async () => {
         const ticket = order(2);
-        const steps: [() => void, string | null][] = [
+        const steps: [() => void, ...string[]][] = [
             [() => undefined, 'F T00000001 6'],
-            [() => (ticket.comments = 'sin hielo'), null],
-            [() => (ticket.payment = 'PAYCARD'), null],
-            [() => (ticket.status = 'AC'), null],
+            [() => (ticket.comments = 'sin hielo')],
+            [() => (ticket.payment = 'PAYCARD')],
+            [() => (ticket.status = 'AC')],
             [() => add(ticket), 'P R00000001 9 F'],
             [() => (ticket.invoice = invoiceTo('Uno')), 'I F00000001 9 P'],
             [() => (ticket.invoice = invoiceTo('Dos')), 'D R00000002 9 I'],
             [() => (ticket.invoice = null), 'D R00000003 9 D'],
-            [() => ticket.DoCancel(), 'C R00000003 0 D'],
-            [() => (ticket.comments = 'otra vez'), null],
+            // Each of them would count again without the one that took its place.
+            [
+                () => ticket.DoCancel(),
+                'C R00000003 0 D',
+                'C R00000002 9 D',
+                'C F00000001 9 I',
+                'C R00000001 9 P',
+                'C T00000001 6 F',
+            ],
+            [() => (ticket.comments = 'otra vez')],
         ];
         const expected: string[] = [];
-        for (const [change, record] of steps) {
+        for (const [change, ...records] of steps) {
             change();
             expect(await ticket.DoCommit()).toBe(true);
-            if (record) expected.push(record);
+            expected.push(...records);
             expect(recordsOf(ticket)).toEqual(expected);
         }
         expect([ticket.series, ticket.invceno]).toEqual(['SABC123', 'R00000003']);

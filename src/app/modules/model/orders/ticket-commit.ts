@@ -109,12 +109,15 @@ export class TicketCommit {
         const isHere = ticket.IsComplete && ticket.changes.every(({ IsKnown }) => IsKnown);
         const toRecord = ticket.data.IsStaff && isHere;
         const last = ticket.change;
-        if (toRecord) await this._cancelOthers(last);
+        // When two devices have changed the ticket at once, each has issued an invoice for all of it. One of them counts.
+        if (toRecord) await this._cancel(ticket.heads.filter(head => head !== last));
         // What ended before it was ever sent needs no invoice.
         const first = ticket.status === 'DE' ? null : 'F';
         const reason = last ? last.Reason : first;
         const isNumbered = toRecord && reason !== null && (await this._number(reason));
         if (isNumbered) await this._record(reason, last);
+        // An invoice that was replaced counts again once the one in its place is cancelled.
+        if (isNumbered && reason === 'C') await this._cancel(ticket.uncancelled);
         await ticket.data.LogTicketAction(ticket);
     }
 
@@ -145,10 +148,9 @@ export class TicketCommit {
         return this._add({ prev, reason, series, invoice, ...amounts, client });
     }
 
-    /** When two devices have changed the ticket at once, each has issued an invoice for all of it. One of them counts. */
-    private async _cancelOthers(last: TicketChange | null): Promise<void> {
-        for (const prev of this._ticket.heads) {
-            if (prev === last || prev.reason === 'C') continue;
+    private async _cancel(records: readonly TicketChange[]): Promise<void> {
+        for (const prev of records) {
+            if (prev.reason === 'C') continue;
             const { series, invoice, total, base, rate, taxes, client } = prev;
             await this._add({ prev, reason: 'C', series, invoice, total, base, rate, taxes, client });
         }

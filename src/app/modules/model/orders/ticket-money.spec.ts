@@ -72,7 +72,8 @@ describe('a ticket through a night', () => {
             ['rejected', () => waiter.reject(ticket), ['CC', 7.5, 11.46, 0, 0, 3]],
             ['refunded again', () => waiter.refund(ticket), ['DE', 0, null, 0, 0, 0]],
         ]);
-        expect(recordsOf(ticket).at(-1)).toBe('C 0');
+        const cancelled = recordsOf(ticket).filter(record => record.startsWith('C'));
+        expect(cancelled).toEqual(['C 0', 'C 11.46', 'C 15.46', 'C 15.96', 'C 19', 'C 16']);
         expect([ticket.payment, ticket.paidon, payments]).toEqual(['PAYCARD', paidon, 1]);
     });
 

@@ -41,6 +41,13 @@ export abstract class TicketRecords extends TicketData {
         return this._records.filter(({ reason, isUpdated }) => reason !== 'T' && !isUpdated);
     }
 
+    /** The invoices that the tax office still has, the newest first. */
+    get uncancelled(): readonly TicketChange[] {
+        const cancelled = new Set(this.changes.map(({ reason, prev }) => reason === 'C' && prev));
+        const isKept = (record: TicketChange) => !['C', 'T'].includes(record.reason!) && !cancelled.has(record);
+        return this.changes.filter(isKept).reverse();
+    }
+
     /** The record of the ticket as it stands, to which the next one is chained. */
     get change(): TicketChange | null {
         const { heads, series, invceno } = this;
