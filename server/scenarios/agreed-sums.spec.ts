@@ -103,3 +103,15 @@ it('who asks for the bill of an offer whose hours are over pays what was ordered
     await until(() => expect(same(owner, cart)?.IsToPay).toBe(true));
     expect([cart.price, same(owner, cart).price]).toEqual([agreed, agreed]);
 });
+
+it('nobody orders a dish that the owner has just removed; one that was only renamed can be had', async () => {
+    const saver = new ProductSaver(owner.data);
+    const renamed = Object.assign(draftOf(side), { name: 'Other name' });
+    await saver.SaveProduct(owner.place, side, renamed);
+    await saver.Remove(owner.place, dish);
+    await until(() => expect([onPhone(renamed)?.IsLoaded, onPhone(dish).status]).toEqual([true, 'DE']));
+    expect(await send()).toBe(false);
+    expect(phone.device.messages.at(-1)).toBe(`@place_order_missing ${dish.name}`);
+    cart.CartDel(cart.products.find(({ product }) => product === onPhone(dish))!);
+    expect(await send()).toBe(true);
+});

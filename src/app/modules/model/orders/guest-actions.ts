@@ -1,7 +1,8 @@
 import { AskWaiter, isPayment } from '../ask-waiter';
 import { canBeHad, canOrder, isOnMenu } from './guest-order';
 import { sumCents, toCents } from '../values/price-parts';
-import { presentChoice } from '../catalogue/product-links';
+import { presentChoice, presentOf } from '../catalogue/product-links';
+import type { Product } from '../product';
 import type { QrCode } from '../qr-code';
 import type { Session } from '../session';
 import type { Ticket } from '../ticket';
@@ -19,7 +20,16 @@ export const isOwnCall = ({ reason }: AskWaiter): boolean => reason !== 'REFUND'
 /** The units that can't be had now. */
 export function missingUnits(ticket: Ticket): readonly TicketProduct[] {
     const ordered = ticket.products.filter(({ status }) => status === 'AC');
-    return ordered.filter(item => !canBeHad(item) || !canOrder(item.product!));
+    return ordered.filter(
+        item => !canBeHad(item) || !canOrder(item.product!) || (item.ToInsert && isGone(item.product!)),
+    );
+}
+
+/** It was removed, and not saved anew: then it has the old name, or at least the old place. */
+function isGone(product: Product): boolean {
+    const isThere = ({ IsValid, parent, sort }: Product) =>
+        IsValid && sort !== 0 && sort === product.sort && parent === product.parent;
+    return !presentOf(product) && !product.place?.products.some(isThere);
 }
 
 /** The guest's own order that is not sent yet, or not paid where guests pay first. */
