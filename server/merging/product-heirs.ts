@@ -27,6 +27,33 @@ export function followProducts(changed: readonly { table: TableName; objid: stri
     }
 }
 
+/**
+ * Whoever removes an empty group may not have heard of what somebody else is putting into it. Nobody could order that there:
+ * it stands a level higher then.
+ */
+export function leaveGroups(changed: readonly { table: TableName; objid: string }[], store: Store): void {
+    for (const { table, objid } of changed) {
+        const product = table === 'PRODUCT' ? store.get(table, objid) : null;
+        if (!product) continue;
+        const inside = () => (product.isgroup === '1' ? store.find('PRODUCT', { parent: objid }).filter(isLive) : []);
+        for (const item of isLive(product) ? [product] : inside()) {
+            const parent = openGroup(item, store);
+            if (parent !== item.parent) store.update('PRODUCT', item.objid, { parent });
+        }
+    }
+}
+
+/** The nearest group above that is still there. */
+function openGroup({ parent }: Row, store: Store): string | null {
+    const passed = new Set<string>();
+    let group = store.get('PRODUCT', parent as string | null);
+    while (group?.status === 'DE' && !passed.has(group.objid)) {
+        passed.add(group.objid);
+        group = store.get('PRODUCT', group.parent as string | null);
+    }
+    return group?.objid ?? null;
+}
+
 function follow(old: Row, store: Store): void {
     const found = LINKS.flatMap(([table, holder, by, options]) => {
         const links = store.find(table, { product: old.objid }).filter(isLive);

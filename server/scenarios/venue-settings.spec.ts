@@ -51,6 +51,23 @@ it('changes the settings of the sending device only, whatever it believes of the
     expect(await save(second, `${one};light`)).toBe(`${one};light`);
 });
 
+it('what is put into a group stands a level higher when somebody else removes the group at the same time', async () => {
+    const add = async (name: string, parent: string | null, isgroup: string) => {
+        const product = insert('PRODUCT', { place, name, parent, isgroup, status: 'AC' });
+        await owner.sync(product);
+        return owner.idOf(product);
+    };
+    const remove = (group: string) => owner.sync(update('PRODUCT', group, { status: 'DE' }));
+    const food = await add('Comida', null, '1');
+    const [game, season] = [await add('Caza', food, '1'), await add('Temporada', food, '1')];
+    await remove(game);
+    const dishes = [await add('Perdiz', game, '0'), await add('Setas', season, '0')];
+    await remove(season);
+    expect(dishes.map(dish => owner.rows.get(`PRODUCT${dish}`)!.parent)).toEqual([food, food]);
+    await remove(food);
+    expect(dishes.map(dish => owner.rows.get(`PRODUCT${dish}`)!.parent)).toEqual([null, null]);
+});
+
 it('lets no group lie in itself, as when two devices put one into the other', async () => {
     const groups = ['Bebidas', 'Vinos', 'Tintos'].map(name =>
         insert('PRODUCT', { place, name, isgroup: '1', status: 'AC' }),

@@ -21,7 +21,7 @@ import type { Row } from '../store/store';
 import { BadValue, NoRight } from '../store/values';
 import { Overtaken } from '../merging/overtaken';
 import { keepOwing } from '../merging/owing-accounts';
-import { followProducts } from '../merging/product-heirs';
+import { followProducts, leaveGroups } from '../merging/product-heirs';
 import { readChange, recordOf, rowOf, unchanged, valuesOf, type Change } from './records';
 import { refusalOf } from './refusal';
 import { rulesOf } from './rules';
@@ -111,6 +111,7 @@ export function applyChanges(
         if (changed.some(({ table }) => table === 'STAFF' || table === 'QRCODE')) {
             services.store.touch('SESSION', caller.session);
         }
+        leaveGroups(changed, services.store);
         followProducts(changed, services.store);
         keepOwing(changed, services.store);
         keepIssuers(changed, services.store);
