@@ -12,12 +12,21 @@ export const SAVED_ANEW: readonly TableName[] = ['PRODUCT', 'OFFER', 'EXTRA', 'P
 const CURRENT = ['AC', 'UN'];
 
 /**
+ * A product that was only renamed stands where it stood. All that is new has the place 0, which tells nothing, and offers
+ * have none.
+ */
+const isSameButName = (one: Row, other: Row | Fields, fields: readonly string[]): boolean =>
+    Boolean(Number(one.sort)) &&
+    fields.every(field => field === 'name' || field === 'status' || one[field] === other[field]);
+
+/**
  * When two devices save an offer at once, each has a copy of it, and the venue would sell both. The second one finds the old
  * record deleted already: its copy then joins the first, with what was changed in it.
  */
 export class Overtaken {
     private readonly _old: readonly Row[];
     private readonly _deleted: ReadonlySet<string>;
+    private readonly _names: ReadonlySet<string>;
     private readonly _joined = new Map<string, Row>();
     /** The products whose place new ones take, with what had run out of them that the sender had not heard of. */
     private readonly _replaced: { readonly product: Row; readonly soldOut: readonly Row[] }[] = [];
@@ -26,33 +35,41 @@ export class Overtaken {
     constructor(
         changes: readonly Change[],
         private readonly _store: Store,
-        since: number,
+        private readonly _since: number,
     ) {
         const deleted = changes.filter(({ table, entry }) => SAVED_ANEW.includes(table) && entry.status === 'DE');
         const rows = deleted.flatMap(change => rowOf(change, _store) ?? []);
         this._old = rows.filter(({ status }) => status === 'DE');
         for (const product of rows.filter(({ table, status }) => table === 'PRODUCT' && status !== 'DE')) {
-            const soldOut = this._soldOut(product).filter(row => isUnheard(_store, row, since));
+            const soldOut = this._soldOut(product).filter(row => isUnheard(_store, row, _since));
             if (soldOut.length) this._replaced.push({ product, soldOut });
         }
         this._deleted = new Set(rows.map(({ table, objid }) => `${table}${objid}`));
+        const added = changes.filter(({ objid, entry }) => !objid && typeof entry.name === 'string');
+        this._names = new Set(added.map(({ table, entry }) => `${table}${entry.name as string}`));
     }
 
     /** The first copy of the record that a new one is a second copy of. */
     firstCopy(table: TableName, values: Fields): Row | null {
-        const old = this._old.find(row => row.table === table && row.name === values.name);
+        const old = this._oldOf(table, values);
         if (!old || values.status === 'DE') return null;
         const by = table === 'PRINTER' ? 'rasppi' : 'place';
-        const copies = this._store.find(table, {
-            [by]: values[by] ?? null,
-            name: values.name ?? null,
-            status: CURRENT,
-        });
-        const copy = copies.findLast(({ objid }) => {
-            return Number(objid) > Number(old.objid) && !this._deleted.has(table + objid);
-        });
+        const newer = this._store
+            .find(table, { [by]: values[by] ?? null, status: CURRENT })
+            .filter(({ objid }) => Number(objid) > Number(old.objid) && !this._deleted.has(table + objid));
+        const isRenamed = (row: Row) =>
+            isUnheard(this._store, row, this._since) && isSameButName(old, row, Object.keys(values));
+        const copy = newer.findLast(({ name }) => name === old.name) ?? newer.findLast(isRenamed);
         if (copy) this._joined.set(table + copy.objid, old);
         return copy ?? null;
+    }
+
+    /** The record of which a new one is a copy, perhaps under another name. */
+    private _oldOf(table: TableName, values: Fields): Row | null {
+        const rows = this._old.filter(row => row.table === table);
+        const isRenamed = (row: Row) =>
+            !this._names.has(`${table}${row.name as string}`) && isSameButName(row, values, Object.keys(values));
+        return rows.find(({ name }) => name === values.name) ?? rows.find(isRenamed) ?? null;
     }
 
     /** What the sender itself has changed. */

@@ -55,10 +55,13 @@ it('two devices that each save a dish of a menu at once leave one menu, with bot
     }
 });
 
-it('two devices that save one product at once leave one, with what each of them has changed', async () => {
+it.each([
+    ['with what each of them has changed', 'Vermut', [{ price: 3.1 }, { description: 'De barril' }]],
+    ['also when the first one has renamed it', 'Tónica', [{ name: 'Tónica azul' }, { price: 3.3 }]],
+    ['also when the second one has renamed it', 'Naranja', [{ price: 3.4 }, { name: 'Naranja de casa' }]],
+])('two devices that save one product at once leave one, %s', async (_, name, changes) => {
     const of = ({ place }: Till) =>
-        place.products.filter(({ IsValid, name }) => IsValid && name === 'Caña') as Product[];
-    const changes = [{ price: 3.1 }, { description: 'De barril' }];
+        place.products.filter(product => product.IsValid && product.name?.startsWith(name)) as Product[];
     for (const { network } of tills) network.Cut();
     for (const [at, till] of tills.entries()) {
         const [product] = of(till);
@@ -70,7 +73,10 @@ it('two devices that save one product at once leave one, with what each of them 
         await until(() => expect(device.Run.sync.Changes).toHaveLength(0));
     }
     for (const till of tills) {
-        await until(() => expect(of(till)).toMatchObject([{ price: 3.1, description: 'De barril' }]));
+        const all = Object.assign({}, ...changes) as object;
+        const left = (product: Product) =>
+            Object.fromEntries(Object.keys(all).map(key => [key, product[key as 'name']]));
+        await until(() => expect(of(till).map(left)).toEqual([all]));
     }
 });
 
