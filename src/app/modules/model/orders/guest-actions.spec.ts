@@ -89,6 +89,18 @@ it('offers are chosen again for an order that came back to its guest', async () 
     expect([ticket.price, bar.place.cart]).toEqual([12, [ticket]]);
 });
 
+it('an order is as old as its sending, however long its guest has read the menu', async () => {
+    const ticket = Object.assign(bar.order(bar.sell(5)), { created: new Date(Date.now() - 3_600_000) });
+    placeGuestOrder(ticket);
+    await bar.send(ticket);
+    const sent = ticket.created!;
+    expect(Date.now() - sent.getTime()).toBeLessThan(60_000);
+    // Where it is sent again, as its payment did not come, it is the same order.
+    resumeGuestOrder(ticket);
+    placeGuestOrder(ticket);
+    expect(ticket.created).toEqual(sent);
+});
+
 it('an order that was refused can be changed in all it says', async () => {
     const ticket = bar.order(bar.sell(5));
     placeGuestOrder(ticket);

@@ -58,6 +58,8 @@ export function followMenu(cart: Ticket): void {
 
 export function placeGuestOrder(ticket: Ticket): void {
     const { place, IsEmpty } = ticket;
+    // Its guest may have read the menu for an hour.
+    if (ticket.ToInsert) ticket.created = null;
     ticket.status = IsEmpty ? 'DE' : place!.IsPrepay ? 'PR' : 'AC';
     place!.DelCart(ticket);
     ticket.isopen = false;
