@@ -115,6 +115,20 @@ it('asks again when something was charged while the customer paid, and settles w
     expect(part<HTMLButtonElement>('payaccount-pay-button')!.disabled).toBe(true);
 });
 
+it('settles what was free: it would stand on the invoice of whoever has the account next', async () => {
+    const { tap, answers, charge, account, part, settle } = await open();
+    for (const objid of ['10', '11']) charge(objid, '0.00');
+    await settle();
+    answers.push(() => 'PAYCASH');
+    await tap('payaccount-pay-button');
+    await vi.waitFor(() => expect(account.invoices).toHaveLength(1));
+    await settle();
+    expect([part('payaccount-pending-show'), part<HTMLButtonElement>('payaccount-pay-button')!.disabled]).toEqual([
+        null,
+        true,
+    ]);
+});
+
 it('lets a waiter settle an account, and change nothing of it', async () => {
     const { part, data, settle } = await open({ user: '2' });
     expect(part<HTMLButtonElement>('payaccount-pay-button')!.disabled).toBe(false);
