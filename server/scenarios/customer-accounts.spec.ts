@@ -97,6 +97,32 @@ it('of two who settle an account at once one hears what to give back, and only t
         await until(() => expect(held.invoices.map(({ amount }) => amount).sort()).toEqual([0, 30]));
 });
 
+it('who puts an order on an account hears when a colleague has put it on another one, and of nothing else', async () => {
+    const [owner, waiter] = bar.tills;
+    const [first, firstKnown] = await openAccount(owner);
+    const [second, secondKnown] = await openAccount(owner);
+    const told: unknown[] = [];
+    const news = bar.tills.map(({ place }, at) =>
+        place.OnOtherAccount.subscribe(({ ticket, meant }) => told.push([at, ticket.account, meant])),
+    );
+    const tickets = [await bar.order(bar.products[0]), await bar.order(bar.products[1])];
+    const late = tickets.map(ticket => same(waiter, ticket));
+    await bar.apart(owner, () => {
+        for (const ticket of tickets) staff.payOnAccount(ticket, first);
+        staff.payOnAccount(late[0], secondKnown);
+        staff.payOnAccount(late[1], firstKnown);
+        return [...tickets, ...late];
+    });
+    await until(() => expect(told).toEqual([[1, firstKnown, secondKnown]]));
+
+    staff.reopen(late[1]);
+    staff.payOnAccount(late[1], secondKnown);
+    await late[1].DoCommit();
+    await until(() => expect(tickets[1].account).toBe(second));
+    expect(told).toHaveLength(1);
+    for (const subscription of news) subscription.unsubscribe();
+});
+
 it('a waiter who corrects the address on an invoice takes the account along', async () => {
     const [owner, waiter] = bar.tills;
     const [account, known] = await openAccount(owner);

@@ -2,6 +2,7 @@ import type { TableName } from '@wire/tables';
 import { Observable, Subject, take } from 'rxjs';
 import type { BaseObject } from './base/base-object';
 import type { Business } from './business';
+import type { PayAccount } from './pay-account';
 import { PlaceSettings } from './place-settings';
 import type { Product } from './product';
 import type { QrCode } from './qr-code';
@@ -33,6 +34,8 @@ export class Place extends PlaceSettings {
     readonly OnPaidTwice = new Subject<{ readonly ticket: Ticket; readonly order: Ticket | null }>();
     /** So much was given back here that another device had given back already. */
     readonly OnBackTwice = new Subject<{ readonly ticket: Ticket; readonly amount: number }>();
+    /** A ticket was put on an account here that another device had put on another one already. */
+    readonly OnOtherAccount = new Subject<{ readonly ticket: Ticket; readonly meant: PayAccount }>();
     private readonly _targets = new Map<RefreshTarget, Subject<void>>();
     private _pending: Set<RefreshTarget> | null = null;
 

@@ -10,6 +10,7 @@ import type { Subject } from 'rxjs';
 import type { AskWaiter } from './ask-waiter';
 import type { BaseObject } from './base/base-object';
 import type { DataObject } from './base/data-object';
+import { ChargedAccount } from './orders/charged-account';
 import { GivenBack } from './orders/given-back';
 import { knownZone } from './values/local-time';
 import { PriceParts, priceParts, shareOut, splitTax, toCents } from './values/price-parts';
@@ -77,6 +78,7 @@ export class Ticket extends TicketRecords {
     private _payment = '';
     private _money: TakenPayment | null = null;
     private _back: GivenBack | null = null;
+    private _charged: ChargedAccount | null = null;
     /** The call for it that was made here last. Before that is sent, a colleague may move the order to another table. */
     private _call: AskWaiter | null = null;
 
@@ -682,6 +684,8 @@ export class Ticket extends TicketRecords {
         super._OnUpdate(row);
         const amount = this._back?.Overruled(row) ?? 0;
         if (amount > 0) this.place?.OnBackTwice.next({ ticket: this, amount });
+        const meant = this._charged?.Overruled(row);
+        if (meant) void this.data.WhenApplied().then(() => this._tellOtherAccount(meant));
         const overruled = this._money?.Overruled(row);
         // What only that payment covers is an order of its own now, whose rows may come next.
         if (overruled) void this.data.WhenApplied().then(() => this._tellPaidTwice(overruled));
@@ -692,12 +696,18 @@ export class Ticket extends TicketRecords {
         if (!order || order.ToRefund) this.place?.OnPaidTwice.next({ ticket: this, order: order ?? null });
     }
 
+    private _tellOtherAccount(meant: string): void {
+        const account = this.place?.payaccounts.find(({ objid }) => objid === meant);
+        if (account) this.place!.OnOtherAccount.next({ ticket: this, meant: account });
+    }
+
     override Restore(change: ChangeRecord): void {
         // The stored row may have a payment that nobody here had heard of: half of each would be an order opened again.
         const isHeard = change.seen?.includes(this._payment) ?? true;
         super.Restore(isHeard ? change : { ...change, changed: undefined });
         (this._money ??= new TakenPayment()).Sent(change);
         (this._back ??= new GivenBack()).Sent(change);
+        (this._charged ??= new ChargedAccount()).Sent(change);
         this._payment = knownPayment(change);
     }
 
@@ -712,6 +722,7 @@ export class Ticket extends TicketRecords {
         record.seen = [this._payment];
         (this._money ??= new TakenPayment()).Sent(record);
         (this._back ??= new GivenBack()).Sent(record);
+        (this._charged ??= new ChargedAccount()).Sent(record);
         this._payment = knownPayment(record);
     }
 

@@ -279,12 +279,16 @@ it('tells who took money for an order that another device had been paid for to g
     data.place!.OnBackTwice.next({ ticket, amount: 2.5 });
     expect(Tell).toHaveBeenLastCalledWith('Ya estaba devuelto', expect.stringMatching(/#27.* 2,50€/));
     const account = Object.assign(new PayAccount(null, data), { name: 'Peña' });
+    const charged = Object.assign(new Ticket(null, data), { orderno: '20270101-28', account });
+    const meant = Object.assign(new PayAccount(null, data), { name: 'Vecinos' });
+    data.place!.OnOtherAccount.next({ ticket: charged, meant });
+    expect(Tell).toHaveBeenLastCalledWith('Está en otra cuenta', expect.stringMatching(/#28.*Peña.*Vecinos/));
     for (const price of [10, 20.5]) {
         const settled = Object.assign(new Ticket(null, data), { account, paidon: new Date(), price });
         data.place!.OnPaidTwice.next({ ticket: settled, order: null });
     }
     await draw();
-    expect(Tell).toHaveBeenCalledTimes(3);
+    expect(Tell).toHaveBeenCalledTimes(4);
     expect(Tell).toHaveBeenLastCalledWith('Ya estaba pagada', expect.stringMatching(/Peña.* 30,50€/));
 });
 

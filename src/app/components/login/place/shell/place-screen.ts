@@ -123,6 +123,7 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
             this.Follow(place.OnCartChange.pipe(startWith(null)), () => this._unsent.Check(place));
             this.Follow(place.OnPaidTwice, news => this._tellPaidTwice(news));
             this.Follow(place.OnBackTwice, news => this._tellBackTwice(news));
+            this.Follow(place.OnOtherAccount, news => this._tellOtherAccount(news));
             // Another sum of an old closing follows from a ticket, and is not told as news of the till.
             this.Follow(merge(place.OnTargetRefresh('TILL'), place.OnTargetRefresh('TICKET')), () => {
                 if (!this.IsLoading) void this._tellLate(place, user);
@@ -211,6 +212,12 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
     private _tellBackTwice({ ticket, amount }: { ticket: Ticket; amount: number }): Promise<void> {
         const values = [ticket.OrderNo ?? '', priceParts(amount).Str, this.tr('@currency')];
         return this._alert.Tell(this.tr('@ticket_back_twice_title'), this.tr('@ticket_back_twice', values));
+    }
+
+    /** Nobody else knows that two customers were meant: one of them would pay for the other. */
+    private _tellOtherAccount({ ticket, meant }: { ticket: Ticket; meant: PayAccount }): Promise<void> {
+        const values = [ticket.OrderNo ?? '', ticket.account?.name ?? '', meant.name ?? ''];
+        return this._alert.Tell(this.tr('@account_other_title'), this.tr('@account_other_message', values));
     }
 
     private _onLoaded(): void {
