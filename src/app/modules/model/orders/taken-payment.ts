@@ -8,18 +8,21 @@ export function knownPayment({ entrynfo, changed, seen }: ChangeRecord): string 
     return isWritten || !seen ? paymentOf(entrynfo) : seen.at(-1)!;
 }
 
-/** The money that this device has taken for a ticket, until the server has answered whether it was the first. */
+/** The payment that this device has noted for a ticket, until the server has answered whether it was the first. */
 export class TakenPayment {
     private _taken: Readonly<Record<string, unknown>> | null = null;
     /** Payments of before, whose news may still be on their way. */
     private readonly _earlier = new Set<string>();
 
+    /** Which field tells of it: when the money was taken, or on which account it is owed. */
+    constructor(private readonly _field: 'paidon' | 'account' = 'paidon') {}
+
     /** The payment goes to the server, or waits for that since the device ran last. */
     Sent({ entrynfo, changed, seen = [] }: ChangeRecord): void {
-        if (changed?.includes('paidon') === false) return;
+        if (changed?.includes(this._field) === false) return;
         for (const payment of seen) this._earlier.add(payment);
         // None when the order was opened again: the money has gone back.
-        this._taken = entrynfo.paidon ? entrynfo : null;
+        this._taken = entrynfo[this._field] ? entrynfo : null;
     }
 
     /** The payment of this device, when the server's row says that another one came before it. It is said once. */
