@@ -72,6 +72,7 @@ async function sell({ place }: Till, payment: 'PAYCASH' | null = 'PAYCASH'): Pro
     if (payment) ticket.payment = payment;
     expect(await ticket.DoCommit(true)).toBe(true);
     await until(() => expect(ticket.change!.objid).toBeTruthy());
+    await ticket.data.documents.Issued;
     return ticket;
 }
 

@@ -62,6 +62,7 @@ async function sell(till: Till, units: number): Promise<Ticket> {
     const sent = ticket.DoCommit();
     ticket.payment = units % 2 ? 'PAYCASH' : 'PAYCARD';
     expect(await Promise.all([sent, ticket.DoCommit()])).toEqual([true, true]);
+    await till.data.documents.Issued;
     ticket.isopen = false;
     return ticket;
 }

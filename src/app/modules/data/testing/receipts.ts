@@ -1,3 +1,4 @@
+import type { Subscription } from 'rxjs';
 import type { Place } from '../../model/place';
 import type { Ticket, TicketEvent } from '../../model/ticket';
 
@@ -5,9 +6,10 @@ import type { Ticket, TicketEvent } from '../../model/ticket';
 export class Receipts {
     private _due: { readonly event: TicketEvent['event']; readonly ticket: Ticket }[] = [];
     private readonly _surplus: string[] = [];
+    private _following: Subscription | null = null;
 
     Follow(place: Place): void {
-        place.OnTicket.subscribe(({ ticket, event, isauto }) => {
+        this._following = place.OnTicket.subscribe(({ ticket, event, isauto }) => {
             if (event === 'OnStore' || event === 'OnCommit' || !isauto) return;
             const at = this._due.findIndex(due => due.event === event && due.ticket === ticket);
             if (at < 0) this._surplus.push(`${event} ${ticket.objref}`);
@@ -25,8 +27,9 @@ export class Receipts {
         this._due.push({ event: 'OnPrint', ticket }, ...(opens ? [{ event: 'OnDrawer', ticket } as const] : []));
     }
 
-    /** A receipt that waited for the number of its order dies with the device. */
+    /** A receipt that waited for the number of its order, or for its document, dies with the device. */
     Forget(): void {
+        this._following?.unsubscribe();
         this._due = this._due.filter(({ event }) => event !== 'OnPrint');
     }
 

@@ -65,10 +65,11 @@ export class TicketCommit {
         return true;
     }
 
-    /** The receipt names the order's number. */
+    /** The receipt names the order's number, and shows the code of its signed document. */
     private async _print(isauto: boolean, accepted: Promise<boolean> | boolean): Promise<void> {
         await this._creating;
         if (!(await accepted)) return;
+        await this._ticket.data.documents.Issued;
         this._ticket.DoRefresh(this._ticket.table, true);
         this._ticket.Announce('OnPrint', isauto);
     }

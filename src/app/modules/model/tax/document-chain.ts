@@ -10,6 +10,8 @@ import type { LastInvoice, ModelSurroundings } from '../base/surroundings';
 import type { TicketChange } from '../ticket-change';
 
 const CERTIFICATE_LIMIT_MS = 4000;
+/** After that an order is stored without its document: until then a reload or an empty battery would take the payment along. */
+const PATIENCE_MS = 200;
 const MOST_FAILURES = 3;
 /** What one window has written reaches the others a moment later. */
 const SEEN_MS = 50;
@@ -37,11 +39,25 @@ export class DocumentChain {
 
     constructor(private readonly _data: ModelSurroundings) {}
 
-    /** Gives the record its document where the venue has to send one. It never fails: the ticket is sent all the same. */
-    Issue(change: TicketChange): Promise<void> {
+    /**
+     * Gives the record its document where the venue has to send one. It never fails: the ticket is sent all the same. And it
+     * never takes long: a document that has to wait for others, or for the certificate, follows by itself.
+     */
+    async Issue(change: TicketChange): Promise<void> {
         const place = change.ticket?.place;
-        if (!place?.SendBAIEnabled) return Promise.resolve();
-        return this._inTurn(() => this._issue(place, change));
+        if (!place?.SendBAIEnabled) return;
+        const issued = this._inTurn(async () => {
+            // Meanwhile it may have been signed with others that were late, or the user has left: then that waits until somebody is
+            // back.
+            const isDue = !isStored(change) || (this._data.place === place && !change.ticketbai);
+            if (isDue) await this._issue(place, change);
+        });
+        await firstValueFrom(race(issued, timer(PATIENCE_MS)));
+    }
+
+    /** Ends when the documents that were asked for until now are made, or can't be. */
+    get Issued(): Promise<void> {
+        return this._turn;
     }
 
     /** Signs what could not be signed before, and has the certificate at hand for when the network is down. */
@@ -130,18 +146,12 @@ export class DocumentChain {
         for (const late of waiting) {
             // The user has left the venue.
             if (!this._missing.has(late)) break;
-            this._making = this._makeLate(late);
+            this._making = this._make(late);
             // A certificate that signs nothing must not hold up the sale for each document that waits.
             if (!(await this._making) && ++failures === MOST_FAILURES) break;
         }
-        if (change) await this._make(change);
+        if (change && this._missing.has(change)) await (this._making = this._make(change));
         this._announceEnd(place);
-    }
-
-    private async _makeLate(change: TicketChange): Promise<boolean> {
-        if (!(await this._make(change))) return false;
-        await change.ticketbai!.DoCommit();
-        return true;
     }
 
     private async _make(change: TicketChange): Promise<boolean> {
@@ -154,6 +164,7 @@ export class DocumentChain {
         if (!change.ticketbai) return false;
         this._missing.delete(change);
         this._data.SetLastInvoice(change);
+        if (isStored(change)) await change.ticketbai.DoCommit();
         return true;
     }
 
@@ -203,6 +214,9 @@ export class DocumentChain {
         for (const change of missing) this._missing.add(change);
     }
 }
+
+/** Its record has gone out, and takes no document along any more. */
+const isStored = ({ InCommit, IsLoaded }: TicketChange): boolean => InCommit || IsLoaded;
 
 /** What was uploaded on this device, as bare base64 or as a data address. */
 function contentOf({ base64 }: PlaceLink): string | null {

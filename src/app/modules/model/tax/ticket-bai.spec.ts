@@ -60,6 +60,13 @@ function order(count: number): Ticket {
     return ticket;
 }
 
+/** A slow machine stores the order first. */
+async function commit(ticket: Ticket): Promise<boolean> {
+    const accepted = await ticket.DoCommit();
+    await data.documents.Issued;
+    return accepted;
+}
+
 const documentOf = (ticket: Ticket) => ticket.ticketbai?.xmldata ?? '';
 const valueOf = (xml: string, name: string) => new RegExp(`<${name}>([^<]*)`).exec(xml)?.[1];
 
@@ -80,7 +87,7 @@ it('checksums are those that the tax offices publish as examples', () => {
 describe('the document of an invoice', () => {
     it('is signed so that another tool verifies it, and names the ticket', async () => {
         const ticket = order(3);
-        await ticket.DoCommit();
+        await commit(ticket);
         const xml = documentOf(ticket);
         verifyWithXmlsec(xml, pem.certificate);
         expect(() => verifyWithXmlsec(xml.replace('>9.90<', '>0.90<'), pem.certificate)).toThrow();
@@ -101,10 +108,10 @@ describe('the document of an invoice', () => {
 
     it('follows the ticket through other prices, clients and its cancellation', async () => {
         const ticket = order(2);
-        await ticket.DoCommit();
+        await commit(ticket);
         const issued = ticket.change!.created!;
         ticket.CartDel(ticket.products[0]);
-        await ticket.DoCommit();
+        await commit(ticket);
         let xml = documentOf(ticket);
         expect([valueOf(xml, 'Codigo'), valueOf(xml, 'BaseRectificada'), valueOf(xml, 'CuotaRectificada')]).toEqual([
             'R5',
@@ -116,7 +123,7 @@ describe('the document of an invoice', () => {
         // What has no room ends within an emoji.
         const name = `Talleres Ñu ${'x'.repeat(107)}`;
         ticket.invoice = client(`${name.replace(' ', '\u0085')}😀`);
-        await ticket.DoCommit();
+        await commit(ticket);
         xml = documentOf(ticket);
         verifyWithXmlsec(xml, pem.certificate);
         expect(xml).toContain(`<ApellidosNombreRazonSocial>${name}<`);
@@ -130,7 +137,7 @@ describe('the document of an invoice', () => {
         ticket.change!.created = new Date(issued.getTime() + 3 * 86400_000);
         const last = data.last;
         ticket.DoCancel();
-        await ticket.DoCommit();
+        await commit(ticket);
         xml = documentOf(ticket);
         verifyWithXmlsec(xml, pem.certificate);
         expect(xml).toContain('<T:AnulaTicketBai xmlns:T="urn:ticketbai:anulacion">');
@@ -141,7 +148,7 @@ describe('the document of an invoice', () => {
 
     it('names the one before it, also when two tickets are sent at once', async () => {
         const tickets = [order(1), order(2), order(3)];
-        await Promise.all(tickets.map(ticket => ticket.DoCommit()));
+        await Promise.all(tickets.map(ticket => commit(ticket)));
         const signs = tickets.map(ticket => ticket.ticketbai!.sign);
         const named = tickets.map(ticket => valueOf(documentOf(ticket), 'SignatureValueFirmaFacturaAnterior'));
         expect(new Set(signs).size).toBe(3);
@@ -157,7 +164,7 @@ describe('the document of an invoice', () => {
         };
         vi.stubGlobal('navigator', { locks: { request } });
         vi.useFakeTimers({ toFake: ['setInterval'] });
-        await order(1).DoCommit();
+        await commit(order(1));
         expect([data.last?.invoice, isFree]).toEqual(['T00000001', false]);
         await vi.advanceTimersByTimeAsync(50);
         expect(isFree).toBe(true);
@@ -167,7 +174,7 @@ describe('the document of an invoice', () => {
 
     it('another company begins a chain of its own, and cancels what the former one has issued in its name', async () => {
         const sold = order(1);
-        await sold.DoCommit();
+        await commit(sold);
         const hourAgo = Date.now() - 3600_000;
         sold.change!.created = new Date(hourAgo);
         const until = toServerTime(hourAgo + 1000);
@@ -176,9 +183,9 @@ describe('the document of an invoice', () => {
         const company = { taxid: 'B87654321', business: 'Taberna SL', fiscal: '1' };
         data.Apply({ table: 'PLACE', objid: '1', status: 'AC', ...company, options: ['1', '2'], links: ['1'] });
         const tickets = [order(1), order(2)];
-        for (const ticket of tickets) await ticket.DoCommit();
+        for (const ticket of tickets) await commit(ticket);
         sold.DoCancel();
-        await sold.DoCommit();
+        await commit(sold);
         const said = [...tickets, sold].map(ticket =>
             ['NIF', 'ApellidosNombreRazonSocial', 'NumFacturaAnterior'].map(name => valueOf(documentOf(ticket), name)),
         );
@@ -197,7 +204,7 @@ it('what people leave out or write at length fits the tax offices', async () => 
     const ticket = order(1);
     ticket.invoice = client('Ana');
     Object.assign(ticket.invoice.client!, { taxid: '123P', postalcode: '01001 Vitoria-Gasteiz' });
-    await ticket.DoCommit();
+    await commit(ticket);
     const xml = documentOf(ticket);
     verifyWithXmlsec(xml, pem.certificate);
     expect([...xml.matchAll(/<NIF>([^<]*)/g)].slice(0, 2).map(([, taxid]) => taxid)).toEqual([
@@ -233,7 +240,7 @@ describe('without a certificate that signs', () => {
         const limited = { getRandomValues: (bytes: Uint8Array<ArrayBuffer>) => crypto.getRandomValues(bytes) };
         if (kind === 'http') vi.stubGlobal('crypto', limited);
         const [first, second] = [order(1), order(2)];
-        expect([await first.DoCommit(), await second.DoCommit()]).toEqual([true, true]);
+        expect([await commit(first), await commit(second)]).toEqual([true, true]);
         vi.unstubAllGlobals();
         expect(data.warnings).toEqual([warning]);
         expect([first.change!.invoice, first.ticketbai, data.last]).toEqual(['T00000001', null, null]);
@@ -242,7 +249,7 @@ describe('without a certificate that signs', () => {
         data.files.set(`${PEM}?new`, pem.certificate + pem.key);
         data.committed.length = 0;
         const third = order(3);
-        await third.DoCommit();
+        await commit(third);
         const chained = [first, second, third].map(ticket => valueOf(documentOf(ticket), 'NumFacturaAnterior'));
         expect(chained).toEqual([undefined, 'T00000001', 'T00000002']);
         expect(data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKETBAI')).toHaveLength(3);
@@ -252,14 +259,14 @@ describe('without a certificate that signs', () => {
 it('signs without a network what was sold there, and what waited once the certificate can be read', async () => {
     data.files.delete(PEM);
     const waiting = order(1);
-    await waiting.DoCommit();
+    await commit(waiting);
     expect(waiting.ticketbai).toBeNull();
     data.files.set(PEM, pem.certificate + pem.key);
     await data.documents.Repair(place);
     expect([data.documents.IsComplete, valueOf(documentOf(waiting), 'NumFactura')]).toEqual([true, 'T00000001']);
     data.files.delete(PEM);
     const sold = order(2);
-    await sold.DoCommit();
+    await commit(sold);
     expect(valueOf(documentOf(sold), 'NumFacturaAnterior')).toBe('T00000001');
 });
 
@@ -287,7 +294,7 @@ it('what an earlier run of the application left unsigned is signed before anythi
         { table: 'PLACE', objid: '1', name: 'Bar', taxid: 'B12345678', fiscal: '1', tickets: ['5'] },
     );
     const ticket = order(1);
-    await ticket.DoCommit();
+    await commit(ticket);
     const sent = data.committed.filter(({ entrynfo }) => entrynfo.table === 'TICKETBAI');
     expect(sent.map(({ entrynfo }) => valueOf(entrynfo.xml as string, 'NumFactura'))).toEqual([
         'T00000005',
@@ -310,20 +317,37 @@ it('the owner hears a month before that the certificate ends, once a day', async
 
 it('at each venue people hear that its certificate is missing', async () => {
     data.files.delete(PEM);
-    for (let sale = 0; sale < 2; sale++) await order(1).DoCommit();
+    for (let sale = 0; sale < 2; sale++) await commit(order(1));
     data.place = data.NewObject('PLACE', '2') as Place;
-    await order(1).DoCommit();
+    await commit(order(1));
     expect(data.warnings).toEqual(['@ticketbai_certificate_missing', '@ticketbai_certificate_missing']);
 });
 
 it('whoever leaves a venue waits for one document, not for all that are late', async () => {
     data.files.delete(PEM);
     const late = [order(1), order(1), order(1)];
-    for (const ticket of late) await ticket.DoCommit();
+    for (const ticket of late) await commit(ticket);
     data.files.set(PEM, pem.certificate + pem.key);
     const repaired = data.documents.Repair(place);
     await vi.waitFor(() => expect(late[0].ticketbai).toBeTruthy(), { interval: 1 });
     await data.documents.Leave();
     expect(late[2].ticketbai).toBeNull();
     await repaired;
+});
+
+it('an order is stored while its certificate is still being read; its document follows, and its receipt waits for that', async () => {
+    let read!: () => void;
+    const fetch = data.FetchFile.bind(data);
+    const reading = new Promise<void>(resolve => (read = resolve));
+    vi.spyOn(data, 'FetchFile').mockImplementationOnce(url => reading.then(() => fetch(url)));
+    const ticket = order(1);
+    const printed: boolean[] = [];
+    ticket.OnPrint.subscribe(() => printed.push(ticket.ticketbai !== null));
+    ticket.payment = 'PAYCASH';
+    expect(await ticket.DoCommit()).toBe(true);
+    const sent = () => data.committed.map(({ entrynfo }) => entrynfo.table);
+    expect([sent().includes('TICKETCHANGE'), sent().includes('TICKETBAI'), printed]).toEqual([true, false, []]);
+    read();
+    await vi.waitFor(() => expect(printed).toEqual([true]));
+    expect(sent().filter(table => table === 'TICKETBAI')).toHaveLength(1);
 });
