@@ -23,7 +23,8 @@ export function remedyFor(
         return `This machine has no address ${host}. Set HOST to one that it has, or to 0.0.0.0 for all.`;
     }
     if (code === 'ERR_DLOPEN_FAILED') return 'Node has changed since the installation. Run `npm ci`, and start again.';
-    if (['ENOSPC', 'SQLITE_FULL'].includes(code)) return `The disk is full on which ${dataDir} lies. Make room there.`;
+    if (['ENOSPC', 'SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE'].includes(code))
+        return `The disk is full on which ${dataDir} lies. Make room there.`;
     if (/^(EACCES|EPERM|EROFS|ENOTDIR|EEXIST|SQLITE_READONLY|SQLITE_CANTOPEN)/.test(code)) {
         return `The server may not write into ${dataDir}. Give it the right to, or set DATA_DIR to another folder.`;
     }

@@ -56,6 +56,7 @@ it.each([
     [{ port: 8080, host: '192.0.2.1' }, { code: 'EADDRNOTAVAIL', syscall: 'listen' }, 'has no address 192.0.2.1'],
     [{ port: 8080, host: 'nowhere' }, { code: 'ENOTFOUND', syscall: 'getaddrinfo' }, 'has no address nowhere'],
     [{ port: 8080, host: '' }, { code: 'ERR_DLOPEN_FAILED' }, 'npm ci'],
+    [{ port: 8080, host: '' }, { code: 'SQLITE_IOERR_SHMSIZE' }, 'disk is full'],
 ])('says what to do where %j ends in %j', (where, error, expected) => {
     expect(remedyFor(Object.assign(new Error(), error), { ...where, dataDir })).toContain(expected);
 });

@@ -2,14 +2,17 @@ import { ErrorCode } from '@wire/errors';
 import type { UpdateRow } from '@wire/records';
 import SQLite from 'better-sqlite3';
 import {
+    closeSync,
     copyFileSync,
     mkdtempSync,
+    openSync,
     readdirSync,
     readFileSync,
     rmSync,
     statSync,
     truncateSync,
     writeFileSync,
+    writeSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -57,6 +60,30 @@ it('makes no copy that would fill the disk, and looks again an hour later', asyn
     }
     expect(errors).toHaveBeenCalledTimes(2);
     expect(db.backup).not.toHaveBeenCalled();
+    errors.mockRestore();
+});
+
+it('puts no copy of a damaged database in the place of a whole one', async () => {
+    const errors = vi.spyOn(console, 'error').mockReturnValue();
+    const path = join(dataDir, 'zentabo.sqlite');
+    const night = async (day: number) => {
+        const store = new Store(path);
+        const backups = new Backups(dataDir, store, 1);
+        backups.look(new Date(2027, 0, day, 5));
+        await backups.close();
+        store.close();
+    };
+    await night(1);
+    const db = new SQLite(path);
+    const page = db.prepare(`SELECT rootpage FROM sqlite_master WHERE name = 'TICKETPRODUCT_ticket'`).pluck().get();
+    const size = db.pragma('page_size', { simple: true }) as number;
+    db.close();
+    const file = openSync(path, 'r+');
+    writeSync(file, Buffer.alloc(64, 7), 0, 64, ((page as number) - 1) * size);
+    closeSync(file);
+    await night(2);
+    expect(copies()).toEqual(['zentabo-2027-01-01.sqlite']);
+    expect(String(errors.mock.calls[0][1])).toContain('the database is damaged');
     errors.mockRestore();
 });
 

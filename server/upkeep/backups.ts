@@ -11,7 +11,9 @@ import {
     statfsSync,
     statSync,
 } from 'node:fs';
+import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
 import { StartFault } from '../start-fault';
 import type { Store } from '../store/store';
 
@@ -68,6 +70,11 @@ export class Backups {
         const { bavail, bsize } = statfsSync(this._folder);
         if (bavail * bsize < 2 * statSync(this._store.db.name).size) throw new Error('the disk has too little room');
         await this._store.db.backup(part);
+        // A damaged database often works on for weeks: by then no whole copy would be left.
+        if (!(await isWholeBeside(part))) {
+            rmSync(part);
+            throw new Error('the database is damaged. The former copies are kept, to be restored');
+        }
         // The copy keeps the mark of before, by which it is known when it comes back.
         this._store.mark();
         chmodSync(part, 0o600);
@@ -75,6 +82,24 @@ export class Backups {
         const copies = readdirSync(this._folder).filter(file => NAME.test(file));
         for (const old of copies.sort().slice(0, -this._kept)) rmSync(join(this._folder, old));
     }
+}
+
+const DRIVER = createRequire(import.meta.url).resolve('better-sqlite3');
+const CHECK = `
+    const { parentPort, workerData } = require('node:worker_threads');
+    const db = new (require(workerData.driver))(workerData.path);
+    const fault = db.pragma('quick_check', { simple: true });
+    db.close();
+    parentPort.postMessage(fault === 'ok');
+`;
+
+/** Whether a copy can be restored. The sales of some years take seconds, in which the server goes on. */
+function isWholeBeside(path: string): Promise<boolean> {
+    return new Promise((resolve, reject) => {
+        const worker = new Worker(CHECK, { eval: true, workerData: { path, driver: DRIVER } });
+        worker.once('message', resolve);
+        worker.once('error', error => (isUnusable(error) ? resolve(false) : reject(error)));
+    });
 }
 
 /** The fault lies in the file, and not in the disk or its rights. */
