@@ -463,11 +463,14 @@ describe('the session', () => {
     it('connects again when the server has lost the connection', async () => {
         await start();
         await ready();
+        const forgotten = vi.fn();
+        sync.OnForgotten.subscribe(forgotten);
         server.DropConnections();
         const before = server.CallsTo('model/conn/create.php').length;
         server.Put('PLACE', '1', { name: 'Taverna' });
         await until(() => expect(server.CallsTo('model/conn/create.php').length).toBeGreaterThan(before));
         await until(() => expect(model.Get('PLACE', '1')?.fields).toMatchObject({ name: 'Taverna' }));
+        expect(forgotten).toHaveBeenCalledOnce();
     });
 
     it.each(['model/synchronize.php', 'model/conn/create.php', 'model/conn/update.php'])(

@@ -66,11 +66,14 @@ export class syncService implements OnDestroy {
     private readonly _change = new Subject<UpdateRow>();
     private readonly _stageReady = new Subject<void>();
     private readonly _released = new Subject<void>();
+    private readonly _forgotten = new Subject<void>();
     /** A server row, to be applied to its object. */
     readonly OnChange: Observable<UpdateRow> = this._change;
     /** The first load of this run is far enough for extra work. */
     readonly OnStageReady: Observable<void> = this._stageReady;
     readonly OnReleased: Observable<void> = this._released;
+    /** The server has started anew, perhaps from a backup, also where this device slept and missed nothing. */
+    readonly OnForgotten: Observable<void> = this._forgotten;
 
     readonly Changeset = new Changeset(new StoredChanges(this._store));
     readonly Pending: UpdateQueue;
@@ -505,6 +508,7 @@ export class syncService implements OnDestroy {
             DropConnection: () => {
                 this._connected?.OnDestroy();
                 this._connected = null;
+                this._forgotten.next();
             },
             ShowError: (errorcode: number) => this._toast.ShowAlert('danger', refusalText(this._lang, errorcode)),
             ShowRefused: this._showRefused,

@@ -25,6 +25,7 @@ let service: updateService;
 function syncOf() {
     return {
         Session: { session: null as string | null },
+        OnForgotten: new Subject<void>(),
         GetDeviceId: async () => 'device',
         SetServerVersion: vi.fn(async () => true),
         DoRequest: vi.fn(async (path: string, _params?: object) => {
@@ -89,10 +90,13 @@ it('checks again by itself on the phone only, one check at a time', async () => 
     online.next(true);
     await vi.advanceTimersByTimeAsync(400_000);
     expect(requests('common/version.php')).toHaveLength(1);
+    sync.OnForgotten.next();
+    await vi.advanceTimersByTimeAsync(400_000);
+    expect(requests('common/version.php')).toHaveLength(2);
     native = true;
     for (let times = 0; times < 3; times++) await service.CheckForUpdates();
     await vi.advanceTimersByTimeAsync(AppConstants.isProduction ? 300_000 : 30_000);
-    expect(requests('common/version.php')).toHaveLength(1 + 3 + 1);
+    expect(requests('common/version.php')).toHaveLength(2 + 3 + 1);
 });
 
 it('opens one dialog for a newer application, and asks no more', async () => {

@@ -1,5 +1,6 @@
 import { Injectable, OnDestroy, inject } from '@angular/core';
 import { Router } from '@angular/router';
+import { filter, merge } from 'rxjs';
 import { AppConstants } from '../app-constants';
 import { languageService } from './common/language-service';
 import { overlayService } from './common/overlay-service';
@@ -57,8 +58,8 @@ export class updateService implements OnDestroy {
     private _version = '0.0.0.0';
     private _dialogOpen = false;
     private _nextCheck?: ReturnType<typeof setTimeout>;
-    private readonly _online = this._view.OnOnline.subscribe(online => {
-        if (online) void this.CheckForUpdates();
+    private readonly _news = merge(this._view.OnOnline.pipe(filter(Boolean)), this._sync.OnForgotten).subscribe(() => {
+        void this.CheckForUpdates();
     });
 
     /** The version that the server's data are at. */
@@ -139,7 +140,7 @@ export class updateService implements OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this._online.unsubscribe();
+        this._news.unsubscribe();
         clearTimeout(this._nextCheck);
     }
 
