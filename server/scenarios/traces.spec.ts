@@ -135,6 +135,19 @@ it.each([
     }
 });
 
+it.each([
+    ['PD', 'XXX'],
+    ['PD', 'PAYACCOUNT'],
+    ['RD', 'XXX'],
+    ['RD', null],
+])('a paid order that a device calls %s keeps a method that closings know, also for %s', async (status, payment) => {
+    const { waiter, owner } = bar;
+    const { ticket } = await order({ status: 'PD', payment: 'PAYCARD', paidon: at(0), payid: 'one' });
+    await waiter.sync({ ...update('TICKET', ticket, { status, payment }), changed: ['status', 'payment'] });
+    await owner.catchUp();
+    expect(owner.rows.get(`TICKET${ticket}`)).toMatchObject({ status, payment: 'PAYCARD' });
+});
+
 it('the log says when a debt goes to another account, and who made an order cheaper', async () => {
     const { waiter, owner, place } = bar;
     const accounts = ['Ana', 'Peña'].map(name => insert('PAYACCOUNT', { place, name, status: 'AC' }));

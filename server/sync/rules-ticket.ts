@@ -1,10 +1,11 @@
 import type { InvoiceLetter } from '@wire/invoice-numbers';
+import { bringsMoney } from '@wire/payments';
 import { joinRefunds } from '@wire/refunds';
-import { isClosed } from '@wire/statuses';
+import { isCalledOff, isClosed } from '@wire/statuses';
 import { fromServerTime, toServerTime } from '@wire/time';
 import { createHash } from 'node:crypto';
 import { localTime } from '../../src/app/modules/model/values/local-time';
-import { isTaken } from '../merging/payments';
+import { isSettled, isTaken } from '../merging/payments';
 import { keepKnown } from '../merging/rules-ticket';
 import { mayOrder, pardonPaid } from '../orders/order-limit';
 import { isStaff } from '../rights/caller';
@@ -50,11 +51,11 @@ export const ticketRules: Rules = {
 
 /** Closings count what was paid by its time and its method: without them its money would be in none. */
 function wholePayment(values: Fields, before: Row | null): Fields {
-    const { status, paidon, payment } = { ...before, ...values };
-    if (status !== 'PD') return {};
+    const ticket = { ...before, ...values } as Row;
+    if (!isSettled(ticket) || isCalledOff(ticket.status)) return {};
     return {
-        paidon: (paidon || before?.paidon || toServerTime(Date.now())) as string,
-        payment: (payment || before?.payment || 'PAYCASH') as string,
+        paidon: (ticket.paidon || before?.paidon || toServerTime(Date.now())) as string,
+        payment: [ticket.payment, before?.payment].find(bringsMoney) ?? 'PAYCASH',
     };
 }
 
