@@ -32,7 +32,7 @@ export interface ChangeRecord {
     seen?: string[];
     /** Seconds since 1970 by the server's clock, when the change was handed over. */
     reference?: number;
-    /** The same for when it was made: rights that ended later still held then. */
+    /** The same for when it was made: what a guest could not send during the visit is not sent later. */
     made?: number;
     /** The fields that hold times by the device's own clock, since the server had not told its time yet. */
     unsure?: string[];

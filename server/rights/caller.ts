@@ -1,4 +1,3 @@
-import { fromServerTime } from '@wire/time';
 import type { Row, Store } from '../store/store';
 
 /** What somebody is to a venue. A customer is an account that orders for delivery. */
@@ -10,8 +9,8 @@ export class Caller {
     access: string | null = null;
     /** The server itself, which works out and signs what others have sold. */
     readonly isHouse: boolean = false;
-    /** The moment whose rights count, in seconds since 1970. */
-    private readonly _moment: number = Infinity;
+    /** Whether what this person was to a venue still counts after they have left it. */
+    private readonly _isFormer: boolean = false;
 
     constructor(
         /** The id of the SESSION row. */
@@ -24,10 +23,10 @@ export class Caller {
         private readonly _store: Store,
     ) {}
 
-    /** The same person as somebody whose work of that moment arrives only now: who has left a staff since then belonged to it. */
-    at(moment: number): Caller {
-        const then = Object.create(Object.getPrototypeOf(this) as object) as Caller;
-        return Object.assign(then, this, { _moment: Math.min(moment, this._moment) });
+    /** The same person with the rights that they had as long as they belonged to a staff. */
+    former(): Caller {
+        const former = Object.create(Object.getPrototypeOf(this) as object) as Caller;
+        return Object.assign(former, this, { _isFormer: true });
     }
 
     /** In whose name the log has what follows from this. */
@@ -58,15 +57,11 @@ export class Caller {
         if (!venue) return 'stranger';
         if (venue.user === this.user) return 'owner';
         const member = this._store.find('STAFF', { place, user: this.user });
-        const works = member.some(row => row.status === 'PA' || row.status === 'AC' || this._hadNotLeft(row));
+        const counts = ({ status }: Row): boolean => status === 'AC' || (status === 'DE' && this._isFormer);
         const account = this._store.get('USER', this.user);
-        if (works && account && (account.status === 'AC' || this._hadNotLeft(account))) return 'waiter';
+        if (member.some(row => row.status === 'PA' || counts(row)) && account && counts(account)) return 'waiter';
         // Tickets that somebody wrote as a waiter would count as the customer's own.
         return this.access === 'DEVRY' && member.length === 0 ? 'customer' : 'stranger';
-    }
-
-    private _hadNotLeft({ status, updated }: Row): boolean {
-        return status === 'DE' && this._moment * 1000 < fromServerTime(updated)!.getTime();
     }
 }
 

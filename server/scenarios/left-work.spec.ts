@@ -76,22 +76,39 @@ it('a whole evening that a colleague has left arrives at once', async () => {
     });
 });
 
-it('what a waiter sold before they were removed counts; the owner decides about the rest', async () => {
+it('the owner decides about what somebody sends who was removed, whenever they say that it was made', async () => {
     const { waiter, dismiss } = await employ();
-    const { owner, place } = bar;
+    const { owner, place, product } = bar;
+    const open = insert('TICKET', { place, status: 'AC', price: 9 });
+    const unit = insert('TICKETPRODUCT', { product, price: 9, charge: 9, status: 'AC' }, { ticket: open.relation });
+    await owner.sync(open, unit);
+    const order = owner.idOf(open);
     await dismiss();
-    await waiter.sync(...sale(2, 7.2, now() - 3600), ...sale(3, 4.1, now() + 5));
-    expect(waiter.last).toMatchObject({ errorcode: 0, updates: [] });
-    expect(waiter.last.refused).toHaveLength(3);
+    const cash = insert('CASHCHANGE', { place, concept: 'Hielo', amount: '-100' });
+    const paid = update('TICKET', order, { status: 'PD', payment: 'PAYCASH' });
+    for (const change of [cash, paid]) await waiter.sync({ ...change, made: now() - 3600 });
+    await owner.catchUp();
+    expect(owner.all('CASHCHANGE')).toEqual([]);
+    expect(owner.rows.get(`TICKET${order}`)).toMatchObject({ status: 'AC', payment: null });
+    const waiting = () => owner.device.ask('place/refusedlst.php', { place }).then(({ refused }) => refused);
+    const decide = ({ id }: { id: string }, accept: number) =>
+        owner.device.ask('place/refused.php', { place, id, accept });
+    for (const entry of await waiting()) await decide(entry, 0);
+
+    await waiter.sync(...sale(2, 7.2, now() - 3600), ...sale(3, 4.1, now()));
+    expect(waiter.last).toMatchObject({ errorcode: 0, updates: [], undecided: true });
+    expect(waiter.last.refused).toHaveLength(6);
     expect(await waiter.catchUp()).toEqual([]);
     expect(waiter.last.errorcode).not.toBe(0);
-    expect(await inBooks(2, 3)).toEqual([['PD', '7.20', 1]]);
+    expect(await inBooks(2, 3)).toEqual([]);
 
-    const waiting = () => owner.device.ask('place/refusedlst.php', { place }).then(({ refused }) => refused);
     const [kept, ...others] = await waiting();
     expect(others).toEqual([]);
-    expect(kept.orders).toEqual([{ number: 'T00000003', price: 4.1 }]);
-    await owner.device.ask('place/refused.php', { place, id: kept.id, accept: 1 });
+    expect(kept.orders).toEqual([
+        { number: 'T00000002', price: 7.2 },
+        { number: 'T00000003', price: 4.1 },
+    ]);
+    await decide(kept, 1);
     expect(await waiting()).toEqual([]);
     expect(await inBooks(2, 3)).toEqual([
         ['PD', '7.20', 1],
@@ -99,37 +116,19 @@ it('what a waiter sold before they were removed counts; the owner decides about 
     ]);
     expect(await waiter.device.ask('place/refusedlst.php', { place })).not.toMatchObject({ errorcode: 0 });
 
-    const [ticket] = sale(4, 1, now() + 5);
+    const [ticket] = sale(4, 1, now());
     await waiter.sync({ ...ticket, entrynfo: { ...ticket.entrynfo, comments: 'x'.repeat(6_000_000) } });
     expect(await waiting()).toEqual([]);
 
-    // After a week nobody can say that something was sold before.
-    const sold = sale(5, 3.3, now() - 3600);
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 8 * 86400_000 });
-    try {
-        await waiter.device.login('waiter@zentabo.example');
-        await owner.device.login('owner@zentabo.example');
-        await waiter.sync(...sold);
-        expect(waiter.last).toMatchObject({ errorcode: 0, undecided: true });
-        const [late] = await waiting();
-        await owner.device.ask('place/refused.php', { place, id: late.id, accept: 1 });
-        expect(await inBooks(5)).toEqual([['PD', '3.30', 1]]);
-
-        const [ticket, ...parts] = sale(6, 2.2, now());
-        const broken = { ...ticket, entrynfo: { ...ticket.entrynfo, account: '999999' } };
-        await waiter.sync(broken, ...parts);
-        await waiter.sync(...sale(7, 1.1, now()));
-        await waiter.sync(update('USER', waiter.all('USER')[0].objid, { status: 'DE' }));
-        const accept = async () => {
-            const answers = (await waiting()).map(({ id }: { id: string }) => {
-                return owner.device.ask('place/refused.php', { place, id, accept: 1 });
-            });
-            return (await Promise.all(answers)).map(({ errorcode }) => errorcode).sort();
-        };
-        expect(await accept()).toEqual([ErrorCode.Success, ErrorCode.Unapplicable]);
-        expect(await inBooks(6, 7)).toEqual([['PD', '1.10', 1]]);
-        expect(await accept()).toEqual([ErrorCode.Unapplicable]);
-    } finally {
-        vi.useRealTimers();
-    }
+    const [broken, ...parts] = sale(6, 2.2, now());
+    await waiter.sync({ ...broken, entrynfo: { ...broken.entrynfo, account: '999999' } }, ...parts);
+    await waiter.sync(...sale(7, 1.1, now()));
+    await waiter.sync(update('USER', waiter.all('USER')[0].objid, { status: 'DE' }));
+    const accept = async () => {
+        const answers = await Promise.all((await waiting()).map((entry: { id: string }) => decide(entry, 1)));
+        return answers.map(({ errorcode }) => errorcode).sort();
+    };
+    expect(await accept()).toEqual([ErrorCode.Success, ErrorCode.Unapplicable]);
+    expect(await inBooks(6, 7)).toEqual([['PD', '1.10', 1]]);
+    expect(await accept()).toEqual([ErrorCode.Unapplicable]);
 });

@@ -81,18 +81,17 @@ export function applyChanges(
     };
     if (records.length === 0) return applied;
     const sent = records.map(readChange).filter(change => change !== null);
-    const author = caller.at(Math.min(...sent.map(({ made }) => made)));
     if (sent.length < records.length) console.warn('[SYNC] left out an entry that is no change');
     services.store.write(() => {
-        const changes = partPayments(sent, new Payments(sent, author, services.store, since), services.store);
-        const payments = new Payments(changes, author, services.store, since);
+        const changes = partPayments(sent, new Payments(sent, caller, services.store, since), services.store);
+        const payments = new Payments(changes, caller, services.store, since);
         const overtaken = new Overtaken(changes, services.store, since);
-        const work: Work = { ...services, caller: author, payments, overtaken, after: applied.after };
+        const work: Work = { ...services, caller, payments, overtaken, after: applied.after };
         const barred = new Set<string>();
         const refused: Change[] = [];
         for (const change of changes) {
             const before = rowOf(change, services.store);
-            const outcome = attempt(change, before, { ...work, caller: caller.at(change.made) });
+            const outcome = attempt(change, before, work);
             const { objid, accepted, inserted } = outcome;
             if (!accepted) refused.push(change);
             if (outcome.barred) barred.add(outcome.barred);
@@ -117,7 +116,7 @@ export function applyChanges(
         keepIssuers(changed, services.store);
         dropLateExtras(changed, payments, services.store);
         forgetTold(applied, work, since);
-        applied.orders = takeGuestOrders(changed, author, services.store);
+        applied.orders = takeGuestOrders(changed, caller, services.store);
         // Orders of guests are worked out in any case, but what staff have put onto them is not parted off by that.
         const needsSum = (id: string) =>
             !applied.orders.has(id) || lateUnits(services.store.get('TICKET', id), services.store).length > 0;
@@ -132,7 +131,7 @@ export function applyChanges(
         applied.after.push(() => services.taxOffice.submitNew(changed));
         applied.refused.push(...refused.map(relationOf));
         // Money was taken for these orders: the owner decides what becomes of what former staff have sold.
-        const former = [...barred].filter(venue => caller.at(0).roleAt(venue) === 'waiter');
+        const former = [...barred].filter(venue => caller.former().roleAt(venue) === 'waiter');
         const order = refused.find(({ table }) => table === 'TICKET');
         for (const venue of order ? former : []) {
             const id = (order!.uuid ?? order!.objid)!;

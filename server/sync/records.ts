@@ -3,15 +3,9 @@ import { TABLES, isTableName, type FieldInfo, type TableName } from '@wire/table
 import { fromServerTime, toServerTime } from '@wire/time';
 import { readUpload, storedName, type Upload } from '../files';
 import type { Fields } from '../rights/writing';
-import { seconds } from '../store/logins';
 import type { Row, Store } from '../store/store';
 import { BadValue, toText } from '../store/values';
 
-/**
- * How long the word of a device counts for when a change was made, in seconds. Whoever has left a staff could name any time;
- * about what comes later the owner decides.
- */
-const LONGEST_WAY = 7 * 86400;
 /** Devices put their clock right when it is off by more. */
 export const CLOCKS_DIFFER_MS = 60_000;
 
@@ -28,8 +22,6 @@ export interface Change {
     readonly touched: readonly unknown[];
     /** The payments of a ticket that the sender had heard of; null when it does not say. */
     readonly seen: readonly unknown[] | null;
-    /** When it was made, in seconds since 1970; now when the sender does not say. */
-    readonly made: number;
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
@@ -54,8 +46,7 @@ export function readChange(value: unknown): Change | null {
     const [changed, again, seen] = [value.changed, value.again, value.seen].map(list =>
         Array.isArray(list) ? (list as unknown[]) : null,
     );
-    const made = typeof value.made === 'number' ? Math.max(value.made, seconds() - LONGEST_WAY) : Infinity;
-    return { table, objid, uuid, entry, requires, changed, touched: changed ?? again ?? [], seen, made };
+    return { table, objid, uuid, entry, requires, changed, touched: changed ?? again ?? [], seen };
 }
 
 /** The record that `readChange` makes this change of. */

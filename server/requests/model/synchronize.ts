@@ -21,7 +21,7 @@ export const synchronize: Handler<SessionCall> = async call => {
     const hasLeft = hasLeftStaff(caller, target.place) && call.raw.length > 0;
     if (!hasLeft) readerFor(call, target);
     const records = connections.isLate(caller.session, query.turn) ? [] : recordsOf(call);
-    // Whoever was removed meanwhile still brings what they sold before.
+    // Whoever was removed meanwhile still brings what they sold: the owner decides about it.
     const goesOn = () =>
         !connections.isLate(caller.session, query.turn) && (hasLeft || readerFor(call, target) !== null);
     const applied = await takeChanges(records, caller, call, heardOf(call), goesOn);
@@ -49,7 +49,7 @@ export const synchronize: Handler<SessionCall> = async call => {
 const textAnswer = (text: string): Raw => new Raw('application/json; charset=utf-8', text);
 
 const hasLeftStaff = (caller: Caller, place: string | null): boolean =>
-    place !== null && caller.roleAt(place) === 'stranger' && isStaff(caller.at(0).roleAt(place));
+    place !== null && caller.roleAt(place) === 'stranger' && isStaff(caller.former().roleAt(place));
 
 function recordsOf({ json, raw, caller }: SessionCall): unknown[] {
     const isGuest = caller.qrcode !== null;

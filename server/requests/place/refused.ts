@@ -28,7 +28,7 @@ export const decideRefused: Handler<PlaceCall> = async call => {
     const found = refusedOrders(store, place).find(({ id }) => id === query.id);
     if (!found) throw new Refusal(ErrorCode.NotFound);
     // With the rights that they had as long as they belonged to the staff.
-    const author = sessions.authorOf(found.session)?.at(0);
+    const author = sessions.authorOf(found.session)?.former();
     if (query.accept === '1') {
         const news = author && (await takeChanges(JSON.parse(found.records) as unknown[], author, call, 0));
         // Money was taken for them: they stay until the owner has them dropped.
