@@ -148,6 +148,19 @@ it.each([
     expect(owner.rows.get(`TICKET${ticket}`)).toMatchObject({ status, payment: 'PAYCARD' });
 });
 
+it.each([
+    ['AC', null, '00000'],
+    ['RD', 'PAYACCOUNT', '00100'],
+])('an order on an account is owed as long as no money has come, also as %s', async (status, payment, flags) => {
+    const { waiter, owner, place } = bar;
+    const account = insert('PAYACCOUNT', { place, name: 'Peña', status: 'AC' });
+    await owner.sync(account);
+    const { ticket } = await order({ status: 'AC' });
+    await waiter.sync(update('TICKET', ticket, { status, payment, flags, account: owner.idOf(account) }));
+    await owner.catchUp();
+    expect(owner.rows.get(`TICKET${ticket}`)).toMatchObject({ status: 'PP', payment: 'PAYACCOUNT' });
+});
+
 it('the log says when a debt goes to another account, and who made an order cheaper', async () => {
     const { waiter, owner, place } = bar;
     const accounts = ['Ana', 'Peña'].map(name => insert('PAYACCOUNT', { place, name, status: 'AC' }));

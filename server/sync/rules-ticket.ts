@@ -1,3 +1,4 @@
+import { TicketFlags } from '@wire/flags';
 import type { InvoiceLetter } from '@wire/invoice-numbers';
 import { bringsMoney } from '@wire/payments';
 import { joinRefunds } from '@wire/refunds';
@@ -49,10 +50,17 @@ export const ticketRules: Rules = {
     },
 };
 
-/** Closings count what was paid by its time and its method: without them its money would be in none. */
+/**
+ * Closings count what was paid by its time and its method: without them its money would be in none. What is on an account
+ * waits for its money, or nobody would ask for it.
+ */
 function wholePayment(values: Fields, before: Row | null): Fields {
     const ticket = { ...before, ...values } as Row;
-    if (!isSettled(ticket) || isCalledOff(ticket.status)) return {};
+    if (isCalledOff(ticket.status)) return {};
+    if (!isSettled(ticket)) {
+        const isSeenAsPaid = ticket.account && !TicketFlags.has(ticket.flags as string, 'TicketToPay');
+        return isSeenAsPaid ? { status: 'PP', payment: 'PAYACCOUNT' } : {};
+    }
     return {
         paidon: (ticket.paidon || before?.paidon || toServerTime(Date.now())) as string,
         payment: [ticket.payment, before?.payment].find(bringsMoney) ?? 'PAYCASH',
