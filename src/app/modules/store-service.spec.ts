@@ -211,6 +211,13 @@ describe('invoice numbers', () => {
         expect(numbers).toEqual(['T00000001', 'T00000002']);
     });
 
+    it('chains the next one to the last of another window, also before the small store of this one has it', async () => {
+        const other = Object.assign(new Device(), { disk: device.disk }).start();
+        await Promise.all([store.CountersRestored, other.CountersRestored]);
+        store.SetLastTicket(place, 'A', { last: last('T00000001') });
+        expect(await other.ReadLastTicket(place, 'A')).toEqual(last('T00000001'));
+    });
+
     it('never gives the number of an invoice again that the server has not seen yet', () => {
         store.SetLastTicket(place, 'A', { T: 41, R: 3, last: last('T00000041') });
         store.GetLastTicket(place, 'A', 'T');

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { InvoiceLetter } from '@wire/invoice-numbers';
 import type { ChangeRecord, UpdateRow } from '@wire/records';
 import { fromServerTime } from '@wire/time';
-import { BehaviorSubject, Subject } from 'rxjs';
+import { BehaviorSubject, Subject, firstValueFrom, race, timer } from 'rxjs';
 import type { KeptCart } from './model/orders/kept-cart';
 import type { SlipBlock, SlipHead } from './model/paper/order-slip';
 import type { Printer } from './model/paper/printed-page';
@@ -81,6 +81,7 @@ const SESSION_ROWS = 'zbo-stored-ddbb_session';
 const PLACE_ROWS = 'zbo-stored-ddbb_place_';
 const ACTIONS = 'zbo-stored-actions_place_';
 
+const READ_MS = 1000;
 const DAY_MS = 24 * 60 * 60 * 1000;
 const SESSION_DAYS = 5;
 const TERM_DAYS = 7;
@@ -267,6 +268,16 @@ export class storeService {
     GetLastTicket(place: PlaceReference, serial: string, letter?: InvoiceLetter | null): string | LastInvoice | null {
         const served = this._served(place, serial);
         return letter ? served.Next(letter) : served.Last;
+    }
+
+    /**
+     * The last invoice of all pages of this browser. What another one has just written reaches the small store of this one
+     * later than the database, which may be out of order.
+     */
+    async ReadLastTicket(place: PlaceReference, serial: string): Promise<LastInvoice | null> {
+        const served = this._served(place, serial);
+        await firstValueFrom(race(served.Restore(), timer(READ_MS)));
+        return served.Last;
     }
 
     /** The next number of the letter's series, which no other page of this browser gets, also not at the same moment. */

@@ -82,7 +82,7 @@ export class Numbering {
     async GetLastInvoice(place: Reference): Promise<LastInvoice | null> {
         await this._store.CountersRestored;
         const serial = deviceSerial(this._data.device, place);
-        if (this._data.IsStaff) return place.objid ? this._store.GetLastTicket(place, serial) : null;
+        if (this._data.IsStaff) return place.objid ? this._store.ReadLastTicket(place, serial) : null;
         const answer = await this._requests.AskOrTell(PREVIOUS, { params: { serial, place: place.objid } });
         return (answer?.['ticket'] as LastInvoice | undefined) ?? null;
     }
