@@ -92,7 +92,8 @@ export class TicketChange extends TicketChangeData {
         try {
             await document.Refresh();
         } finally {
-            if (document.sign) this.AddChild('ticketbais', document);
+            // That of the server may have come meanwhile.
+            if (document.sign && !this.ticketbai) this.AddChild('ticketbais', document);
             else document.change = null;
         }
     }

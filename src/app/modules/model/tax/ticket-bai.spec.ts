@@ -85,6 +85,18 @@ it('checksums are those that the tax offices publish as examples', () => {
 });
 
 describe('the document of an invoice', () => {
+    it('is there once when that of the server comes while this device signs it', async () => {
+        const ticket = order(1);
+        await ticket.DoCommit();
+        const change = ticket.change!;
+        const known = change.ticketbai!;
+        change.DelChild('ticketbais', known);
+        const signed = data.documents.Issue(change);
+        setTimeout(() => change.AddChild('ticketbais', known));
+        await signed;
+        expect(change.GetChildren('ticketbais')).toEqual([known]);
+    });
+
     it('is signed so that another tool verifies it, and names the ticket', async () => {
         const ticket = order(3);
         await commit(ticket);
