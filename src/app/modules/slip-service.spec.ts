@@ -60,6 +60,7 @@ function open(place = bar.place): void {
         GetSlips: async () => stored,
         AdoptSlips: async () => undefined,
         SetSlips: async (slips: StoredSlip[]) => void (isOpen && (stored = slips)),
+        StageSlips: (slips: StoredSlip[]) => void (stored = slips),
     };
     const { data } = bar;
     Object.assign(data.Clock, { OnOneMinuteTick: minute });
@@ -255,6 +256,24 @@ it('where payment comes first, a unit taken off before does not keep an equal on
     await bar.send(ticket);
     staff.pay(ticket, 'PAYCARD');
     await bar.send(ticket);
+    await quiet();
+    expect(told('cocina', 'Merluza')).toBe(1);
+});
+
+it('tells of an order that is sent while something else is being saved once it is stored with that', async () => {
+    let store!: () => void;
+    const isOpen = async (_force?: boolean, onStore?: () => void) => {
+        store = onStore!;
+        return true;
+    };
+    const { CommitChanges } = bar.data;
+    bar.data.CommitChanges = isOpen;
+    await staff.placeOrder(bar.order(sell('Merluza', 'KIT'))).DoCommit(false);
+    await quiet();
+    expect([stored, told('cocina', 'Merluza')]).toEqual([[], 0]);
+    bar.data.CommitChanges = CommitChanges;
+    store();
+    expect(stored).toHaveLength(2);
     await quiet();
     expect(told('cocina', 'Merluza')).toBe(1);
 });

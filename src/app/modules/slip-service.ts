@@ -69,7 +69,9 @@ export class slipService implements OnDestroy {
         if (!this._places.has(place)) {
             this._places.add(place);
             const followed = place.OnTicket.subscribe(({ ticket, event, isauto }) => {
-                if (event === 'OnStore' || event === 'OnCommit') this._tell(ticket, isauto, event === 'OnStore');
+                // What is sent while something else is being saved is stored with that.
+                const isKept = event === 'OnCommit' && !ticket.IsHandingOn;
+                if (event === 'OnStore' || isKept) this._tell(ticket, isauto, event === 'OnStore');
             });
             this._followed.add(followed);
             // Somebody may have sent orders while the device was still fetching this code.

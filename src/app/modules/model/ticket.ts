@@ -679,7 +679,7 @@ export class Ticket extends TicketRecords {
     }
 
     protected override _OnUpdate(row: Row): void {
-        const isChanged = this.IsLoaded && (this.IsChanged || this._IsHandingOn || this._hasChangedItems());
+        const isChanged = this.IsLoaded && (this.IsChanged || this.IsHandingOn || this._hasChangedItems());
         if (!isChanged) this._payment = paymentOf(row);
         super._OnUpdate(row);
         const amount = this._back?.Overruled(row) ?? 0;

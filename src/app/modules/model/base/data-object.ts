@@ -22,6 +22,8 @@ export type CopyStore = Map<DataObject, DataObject>;
 
 type Values = Record<string, unknown>;
 
+const NONE: ReadonlySet<string> = new Set();
+
 /**
  * A live object of the model: it applies server rows unless it holds changes not yet sent, is edited by copy, and tells
  * once a clock tick that it changed.
@@ -201,13 +203,13 @@ export abstract class DataObject extends RelatedObject {
 
     protected _ChangesTaken(record: ChangeRecord): void {
         // Records of earlier commits may still be waiting to be handed on.
-        if (this._changed) (this._taken ??= new Map()).set(record, this._changed);
+        (this._taken ??= new Map()).set(record, this._changed ?? NONE);
         this._changed = this._refused = null;
         this._isWritten = true;
     }
 
     /** A change record has not been handed on yet. */
-    protected get _IsHandingOn(): boolean {
+    get IsHandingOn(): boolean {
         return this._taken !== null;
     }
 
