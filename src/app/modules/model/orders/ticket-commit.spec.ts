@@ -248,3 +248,18 @@ it('the chain ends in the newest record that counts, whatever the server has mar
     const ticket = data.Get<Ticket>('TICKET', '5');
     expect([ticket.change!.objid, ticket.change!.Reason, ticket.ticketsii!.IsValid]).toEqual(['3', null, true]);
 });
+
+it('a cancelled ticket keeps none of the invoices that another device wrote before it heard of that', async () => {
+    const record = { table: 'TICKETCHANGE', ticket: '5', total: '3.00', series: 'S1' } as const;
+    data.Apply(
+        { ...record, objid: '1', reason: 'F', invoice: 'T00000001' },
+        { ...record, objid: '2', reason: 'C', invoice: 'T00000001', prev: '1' },
+        { ...record, objid: '3', reason: 'P', invoice: 'R00000001', prev: '1' },
+        { ...record, objid: '4', reason: 'P', invoice: 'R00000002', prev: '3' },
+        { table: 'TICKETPRODUCT', objid: '1', ticket: '5', product: '1', status: 'DE' },
+        { table: 'TICKET', objid: '5', place: '1', status: 'CC', products: ['1'], changes: ['1', '2', '3', '4'] },
+    );
+    const ticket = data.Get<Ticket>('TICKET', '5');
+    await ticket.DoCommit();
+    expect(recordsOf(ticket).slice(4)).toEqual(['C R00000002 3 P', 'C R00000001 3 P']);
+});

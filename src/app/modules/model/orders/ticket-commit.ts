@@ -118,7 +118,7 @@ export class TicketCommit {
         const isNumbered = toRecord && reason !== null && (await this._number(reason));
         if (isNumbered) await this._record(reason, last);
         // An invoice that was replaced counts again once the one in its place is cancelled.
-        if (isNumbered && reason === 'C') await this._cancel(ticket.uncancelled);
+        if (toRecord && ticket.IsCancelled) await this._cancel(ticket.uncancelled);
         await ticket.data.LogTicketAction(ticket);
     }
 
