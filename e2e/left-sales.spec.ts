@@ -33,5 +33,6 @@ it('the owner decides about what a removed waiter has sold, and a logout without
     await venue.openMenu();
     await venue.entry('logout').click();
     await page.getByText('Sin enviar: 1.80€ (pedidos: 1)').waitFor();
+    await page.getByText('Sin red nadie puede iniciar sesión en este dispositivo').waitFor();
     await page.context().close();
 });
