@@ -181,6 +181,19 @@ describe('on the device', () => {
         expect(ids(disk!)).toBe('cab');
     });
 
+    it('the id that the server has given to an order is known after a restart', async () => {
+        await changes.SetOwner(owner('s1', 'USER@1'));
+        const order = change('a');
+        changes.Commit([order]);
+        changes._resolve_syncchanges(0);
+        changes._resolve_waitchanges([accepted('a', '7')]);
+        changes.Keep([order], '2027-01-01 12:00:00');
+        await changes._WriteSyncChanges();
+        changes = open();
+        await changes.SetOwner(owner('s1', 'USER@1'));
+        expect(changes._resolvedobjid('a')).toBe('7');
+    });
+
     it('nothing goes out in the name of who logs in next, and it is there when its owner is back', async () => {
         await changes.SetOwner(owner('s1', 'USER@1'));
         changes.Commit([change('a')]);

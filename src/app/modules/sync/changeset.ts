@@ -210,6 +210,10 @@ export class Changeset {
 
     private _return(stored: readonly TakenChange[]): void {
         this._taken.push(...stored.filter(({ taken }) => taken));
+        // A slip may know its order only by the name that it had here.
+        for (const { entrynfo } of this._taken) {
+            if (entrynfo._uuid && entrynfo.objid) this._uuids_done.set(entrynfo._uuid, entrynfo.objid);
+        }
         const own = stored.filter(({ taken }) => !taken);
         if (!own.length) return;
         const newer = this._sending ? this._waitchanges : this._syncchanges;
