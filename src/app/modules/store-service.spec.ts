@@ -256,10 +256,13 @@ describe('invoice numbers', () => {
         expect(next.GetLastTicket(place, 'A', 'T')).toBe('T00000004');
     });
 
-    it('goes on counting while the disk refuses the counter', () => {
-        device.small.quota = 0;
+    it('goes on counting while the disk refuses the counter, also when a document looks for the last invoice', async () => {
+        device.small.quota = device.disk.quota = 0;
         expect(store.GetLastTicket(place, 'A', 'T')).toBe('T00000001');
+        const search = store.ReadLastTicket(place, 'A');
         expect(store.GetLastTicket(place, 'A', 'T')).toBe('T00000002');
+        await search;
+        expect(store.GetLastTicket(place, 'A', 'T')).toBe('T00000003');
     });
 });
 

@@ -30,7 +30,9 @@ export class ServedCounters {
 
     /** Takes over what an earlier run has left in the database. */
     async Restore(): Promise<void> {
-        this._known = newest(this._known, await this._values._GetStorage<LastServed>(this._key));
+        const stored = await this._values._GetStorage<LastServed>(this._key);
+        // Numbers may have been given meanwhile.
+        this._known = newest(this._known, stored);
     }
 
     get Last(): LastInvoice | null {
