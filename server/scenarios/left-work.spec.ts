@@ -86,14 +86,20 @@ it('the owner decides about what somebody sends who was removed, whenever they s
     await dismiss();
     const cash = insert('CASHCHANGE', { place, concept: 'Hielo', amount: '-100' });
     const paid = update('TICKET', order, { status: 'PD', payment: 'PAYCASH' });
-    for (const change of [cash, paid]) await waiter.sync({ ...change, made: now() - 3600 });
+    const dropped = update('TICKET', order, { status: 'DE' });
+    for (const change of [cash, dropped]) await waiter.sync({ ...change, made: now() - 3600 });
+    const waiting = () => owner.device.ask('place/refusedlst.php', { place }).then(({ refused }) => refused);
+    // There is nothing to sell in these.
+    expect(await waiting()).toEqual([]);
+    await waiter.sync({ ...paid, made: now() - 3600 });
     await owner.catchUp();
     expect(owner.all('CASHCHANGE')).toEqual([]);
     expect(owner.rows.get(`TICKET${order}`)).toMatchObject({ status: 'AC', payment: null });
-    const waiting = () => owner.device.ask('place/refusedlst.php', { place }).then(({ refused }) => refused);
     const decide = ({ id }: { id: string }, accept: number) =>
         owner.device.ask('place/refused.php', { place, id, accept });
-    for (const entry of await waiting()) await decide(entry, 0);
+    const [asked] = await waiting();
+    expect(asked.orders).toMatchObject([{ price: 9 }]);
+    await decide(asked, 0);
 
     await waiter.sync(...sale(2, 7.2, now() - 3600), ...sale(3, 4.1, now()));
     expect(waiter.last).toMatchObject({ errorcode: 0, updates: [], undecided: true });

@@ -1,4 +1,5 @@
 import type { Relation } from '@wire/records';
+import { isCalledOff, type AnyStatus } from '@wire/statuses';
 import { TABLES } from '@wire/tables';
 import SQLite from 'better-sqlite3';
 import type { Services } from '../http/answer';
@@ -132,7 +133,9 @@ export function applyChanges(
         applied.refused.push(...refused.map(relationOf));
         // Money was taken for these orders: the owner decides what becomes of what former staff have sold.
         const former = [...barred].filter(venue => caller.former().roleAt(venue) === 'waiter');
-        const order = refused.find(({ table }) => table === 'TICKET');
+        const isSale = ({ table, objid, entry }: Change) =>
+            table === 'TICKET' && !(objid && isCalledOff(entry.status as AnyStatus));
+        const order = refused.find(isSale);
         for (const venue of order ? former : []) {
             const id = (order!.uuid ?? order!.objid)!;
             const records = JSON.stringify(refused.map(recordOf));

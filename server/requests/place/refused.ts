@@ -4,7 +4,12 @@ import { dropRefused, refusedOrders } from '../../store/refused-orders';
 import { takeChanges } from '../../sync/take-changes';
 
 interface OrderRecord {
-    readonly entrynfo: { readonly table: string; readonly invceno?: string | null; readonly price?: unknown };
+    readonly entrynfo: {
+        readonly table: string;
+        readonly objid?: string;
+        readonly invceno?: string | null;
+        readonly price?: unknown;
+    };
 }
 
 /** The orders that former staff have sent, with who it was, their numbers and their sums. */
@@ -12,7 +17,10 @@ export const refusedList: Handler<PlaceCall> = ({ store, place }) => ({
     refused: refusedOrders(store, place).map(({ id, session, at, records }) => {
         const user = store.get('USER', store.get('SESSION', String(session))?.user as string | null);
         const entries = (JSON.parse(records) as OrderRecord[]).map(({ entrynfo }) => entrynfo);
-        const orders = entries.filter(({ table }) => table === 'TICKET');
+        // Of an order that stands there may be no more than what is new.
+        const orders = entries
+            .filter(({ table }) => table === 'TICKET')
+            .map(entry => ({ ...store.find('TICKET', { place, objid: entry.objid ?? null })[0], ...entry }));
         return {
             id,
             at,
