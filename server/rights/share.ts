@@ -6,6 +6,8 @@ import type { Fields } from './writing';
 
 /** About what the names of a row's fields and its places in the indexes take. */
 export const ROW = 500;
+/** Each question takes the owner's time, however short it is. */
+const QUESTION = 50_000;
 const DAY = 86400;
 const MB = 1_000_000;
 
@@ -29,7 +31,8 @@ const lengthOf = (values: Readonly<Record<string, unknown>>, names: readonly str
     names.reduce((sum, name) => sum + String(values[name] ?? '').length, 0);
 
 /** Whether an owner may be asked about so much more that this former member of the staff has sent. */
-export const mayAskOwner = ({ user }: Caller, bytes: number): boolean => MOST.former.allows(String(user), bytes);
+export const mayAskOwner = ({ user }: Caller, bytes: number): boolean =>
+    MOST.former.allows(String(user), Math.max(bytes, QUESTION));
 
 /** Counts what is to be stored for a caller, in bytes. False when it is more than the caller's share. */
 export function mayLeave(caller: Caller, bytes: number): boolean {

@@ -137,4 +137,7 @@ it('the owner decides about what somebody sends who was removed, whenever they s
     expect(await accept()).toEqual([ErrorCode.Success, ErrorCode.Unapplicable]);
     expect(await inBooks(6, 7)).toEqual([['PD', '1.10', 1]]);
     expect(await accept()).toEqual([ErrorCode.Unapplicable]);
+
+    for (let number = 200; number < 320; number++) await waiter.sync(...sale(number, 1, now()));
+    expect((await waiting()).length).toBeLessThan(100);
 });
