@@ -119,12 +119,17 @@ it('an invoice that is signed again, since the device died before its document w
     const { change } = await sell(till, 1);
     const named = () => valueOf(change!.ticketbai!.xmldata!, 'NumFacturaAnterior');
     const first = named();
+    await until(() => expect(till.device.Run.sync.Changes).toHaveLength(0));
+    // The server would give back what is lost here.
+    till.network.Cut();
     for (let times = 0; times < 2; times++) {
         const lost = change!.ticketbai!;
         change!.DelChild('ticketbais', lost);
-        await till.data.documents.Issue(change!);
+        void till.data.documents.Issue(change!);
+        await till.data.documents.Issued;
         expect([named(), change!.ticketbai === lost]).toEqual([first, false]);
     }
+    till.network.Mend();
 });
 
 it('what could not be signed on the day of its sale carries that day all the same', async () => {

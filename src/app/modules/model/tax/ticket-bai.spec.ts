@@ -87,13 +87,13 @@ it('checksums are those that the tax offices publish as examples', () => {
 describe('the document of an invoice', () => {
     it('is there once when that of the server comes while this device signs it', async () => {
         const ticket = order(1);
-        await ticket.DoCommit();
+        await commit(ticket);
         const change = ticket.change!;
         const known = change.ticketbai!;
         change.DelChild('ticketbais', known);
-        const signed = data.documents.Issue(change);
+        void data.documents.Issue(change);
         setTimeout(() => change.AddChild('ticketbais', known));
-        await signed;
+        await data.documents.Issued;
         expect(change.GetChildren('ticketbais')).toEqual([known]);
     });
 
