@@ -161,6 +161,17 @@ it.each([
     expect(owner.rows.get(`TICKET${ticket}`)).toMatchObject({ status: 'PP', payment: 'PAYACCOUNT' });
 });
 
+it('no series begins anew because of a number that a device makes up', async () => {
+    const { waiter, place } = bar;
+    const series = { series: 'S0badcafe' };
+    const { ticket } = await order({ ...series, invceno: 'T00000007' });
+    const last = () => waiter.device.ask('device/getticket.php', { place, serial: '0badcafe' });
+    for (const [invceno, count] of Object.entries({ T99999999: 7, T90000000: 9e7, T90000001: 9e7 + 1 })) {
+        await waiter.sync(update('TICKET', ticket, { ...series, invceno }));
+        expect(await last()).toMatchObject({ last: { T: count } });
+    }
+});
+
 it('the log says when a debt goes to another account, and who made an order cheaper', async () => {
     const { waiter, owner, place } = bar;
     const accounts = ['Ana', 'Peña'].map(name => insert('PAYACCOUNT', { place, name, status: 'AC' }));

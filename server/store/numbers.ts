@@ -77,14 +77,23 @@ export class Numbers {
     }
 }
 
+/**
+ * After eight nines a series would begin anew, with the numbers of earlier invoices. No bar gets so far by selling: what
+ * names a number beyond this one is believed only where the one before it was given out.
+ */
+const LAST_LEAP = 90_000_000;
+
 /** Keeps the highest number of each series, from which devices go on. */
 export function noteNumber(store: Store, venue: number, row: Row): void {
     const series = row.series as string;
     const number = (row.table === 'TICKET' ? row.invceno : row.invoice) as string | null;
     const [, letter, digits] = /^([TRAF])(\d{1,8})$/.exec(number ?? '') ?? [];
     if (!letter) return;
+    const count = Number(digits);
+    const known = `SELECT last FROM number WHERE venue = ? AND series = ? AND letter = ?`;
+    if (count > LAST_LEAP && store.sql(known).pluck().get(venue, series, letter) !== count - 1) return;
     const sql = `INSERT INTO number VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET last = max(last, excluded.last)`;
-    store.sql(sql).run(venue, series, letter, Number(digits));
+    store.sql(sql).run(venue, series, letter, count);
 }
 
 /** The numbers of a venue's other tables. */
