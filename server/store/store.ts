@@ -93,7 +93,8 @@ export class Store {
         if (known !== file || !fits) {
             this.write(() => {
                 const counted = TABLE_NAMES.filter(table => table !== 'QRCODE');
-                const last = Math.max(...counted.map(table => this._lastId(table)));
+                const before = (this._meta('floor') as number | undefined) ?? 0;
+                const last = Math.max(before, ...counted.map(table => this._lastId(table)));
                 if (known) this._setMeta('floor', last + randomInt(...BEYOND));
                 this._setMeta('file', file);
                 this._setMeta('founded', new Date().toISOString());
@@ -317,6 +318,11 @@ export class Store {
         // The picture of a table's code is open to everybody who knows its address, so that must not be guessable.
         if (table === 'QRCODE') return String(randomInt(1e13, 1e14)) + randomInt(10);
         return String(Math.max(this._lastId(table), this._floor, this._given.get(table) ?? 0) + 1);
+    }
+
+    /** Whether an id may have been given before a backup was restored. New rows never get it. */
+    wasGiven(objid: string): boolean {
+        return Number(objid) <= this._floor;
     }
 
     /** An id for a row that will be stored later. */

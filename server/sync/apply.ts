@@ -11,19 +11,19 @@ import { forgetTold } from '../orders/new-orders';
 import { takeUnsigned } from '../orders/owed-documents';
 import { Payments } from '../merging/payments';
 import { countInvoices, partPayments } from '../merging/second-payments';
-import type { Caller } from '../rights/caller';
+import { isStaff, type Caller } from '../rights/caller';
 import { isSound } from '../rights/references';
 import { hasRoom, mayAskOwner } from '../rights/share';
 import { permitted, type Fields, type Proposal } from '../rights/writing';
 import { homeOf } from '../store/family';
 import { markMerged } from '../store/guest-orders';
 import { addRefused } from '../store/refused-orders';
-import type { Row } from '../store/store';
+import type { Row, Store } from '../store/store';
 import { BadValue, NoRight } from '../store/values';
 import { Overtaken } from '../merging/overtaken';
 import { keepOwing } from '../merging/owing-accounts';
 import { followProducts, leaveGroups } from '../merging/product-heirs';
-import { readChange, recordOf, rowOf, unchanged, valuesOf, type Change } from './records';
+import { idOf, readChange, recordOf, rowOf, unchanged, valuesOf, type Change } from './records';
 import { refusalOf } from './refusal';
 import { rulesOf } from './rules';
 
@@ -84,6 +84,7 @@ export function applyChanges(
     const sent = records.map(readChange).filter(change => change !== null);
     if (sent.length < records.length) console.warn('[SYNC] left out an entry that is no change');
     services.store.write(() => {
+        for (const change of sent) makeRoomAgain(change, caller, services.store);
         const changes = partPayments(sent, new Payments(sent, caller, services.store, since), services.store);
         const payments = new Payments(changes, caller, services.store, since);
         const overtaken = new Overtaken(changes, services.store, since);
@@ -145,6 +146,18 @@ export function applyChanges(
         }
     });
     return applied;
+}
+
+/**
+ * A device has room made for an order before it sends it. Where a backup has replaced that database since, the order
+ * comes all the same, and perhaps after its units.
+ */
+function makeRoomAgain(change: Change, caller: Caller, store: Store): void {
+    const { table, objid, changed, entry, requires } = change;
+    if (table !== 'TICKET' || changed || !objid || !store.wasGiven(objid) || rowOf(change, store)) return;
+    const place = idOf(entry.place ?? requires.place?.relation?.objid);
+    if (!place || !isStaff(caller.roleAt(place))) return;
+    store.insert(table, { status: 'PA', place, session: caller.session }, { objid, maker: caller.session });
 }
 
 function relationOf({ table, objid, uuid }: Change): Relation {

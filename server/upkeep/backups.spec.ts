@@ -22,7 +22,7 @@ import { Backups, restoreBackup } from './backups';
 import { GUEST_SERIES, Numbers } from '../store/numbers';
 import { Store } from '../store/store';
 import { serve, type Device } from '../testing/serve';
-import { insert } from '../testing/venue';
+import { insert, openVenue, update } from '../testing/venue';
 
 let dataDir: string;
 beforeEach(() => void (dataDir = mkdtempSync(join(tmpdir(), 'zentabo-backup-'))));
@@ -107,6 +107,34 @@ it('restores a copy that was put into the data folder, and keeps the former data
     await server.restart();
     expect(await register()).toBe(ErrorCode.Success);
     expect(readdirSync(dataDir).filter(name => name.startsWith('before-restore'))).not.toEqual([]);
+});
+
+it('takes the orders that reach it after a backup was restored, also where the former database had made room for them', async () => {
+    await using server = await serve({ dataDir });
+    const { waiter, place, product } = await openVenue(server);
+    const store = new SQLite(join(dataDir, 'zentabo.sqlite'));
+    const backup = join(dataDir, 'backup');
+    await store.backup(backup);
+    store.close();
+    const restore = () => {
+        copyFileSync(backup, join(dataDir, 'restore.sqlite'));
+        return server.restart();
+    };
+    // The ids of each time begin elsewhere.
+    for (let times = 0; times < 2; times++) await restore();
+    const { ticket } = await waiter.device.ask('device/newticket.php', { serial: '0badcafe', place });
+    await restore();
+
+    const order = update('TICKET', ticket.objid, { place, status: 'AC', price: '2.50' });
+    const unit = insert('TICKETPRODUCT', { product, status: 'AC', price: '2.50' }, { ticket: order.relation });
+    // The answer to the first one may be lost.
+    for (let times = 0; times < 2; times++) await waiter.sync(unit, order);
+    expect(waiter.last.refused).toBeUndefined();
+    expect(waiter.rows.get(`TICKET${ticket.objid}`)).toMatchObject({ price: '2.50', products: [waiter.idOf(unit)] });
+    const other = update('TICKET', '99999999999999', { place, status: 'AC', price: '2.50' });
+    const part = { ...update('TICKET', String(Number(ticket.objid) + 1), { price: '2.50' }), changed: ['price'] };
+    await waiter.sync(other, part);
+    expect(waiter.last.refused).toHaveLength(2);
 });
 
 it.each([

@@ -149,6 +149,9 @@ function keepNumbers(copy: string, database: string): void {
     const db = new SQLite(copy);
     try {
         db.prepare('ATTACH ? AS present').run(database);
+        // Nor may ids be given again that came after an earlier restore.
+        db.exec(`INSERT INTO main.meta SELECT name, value FROM present.meta WHERE name = 'floor'
+            ON CONFLICT DO UPDATE SET value = max(value, excluded.value)`);
         for (const table of ['number', 'order_number']) {
             db.exec(`INSERT INTO main.${table} SELECT given.* FROM present.${table} AS given
                 JOIN present.PLACE AS venue ON venue.objid = given.venue
