@@ -97,16 +97,20 @@ it("a waiter's first tables and products wait for no file any more once the logi
     await context.close();
 });
 
-it('a first download that was interrupted goes on by itself', async () => {
+it('a first download that was interrupted goes on by itself, and opens although the disk is full since', async () => {
     const line = await poorLine(demo.url, 'cut', path => /ngsw\.json|lang\/delivery/.test(path));
     const context = await demo.browser.newContext({ locale: 'es-ES', ...PHONE });
     const page = await context.newPage();
     await page.goto(line.url);
     await expect.poll(() => line.spoilt.size, { timeout: 60_000 }).toBe(3);
     await isInstalled(page);
-    await context.setOffline(true);
-    await page.reload();
-    await page.getByTestId('login-submit-button').waitFor();
+    const browser = await context.newCDPSession(page);
+    await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(line.url).origin, quotaSize: 1 });
+    for (const isOffline of [false, true]) {
+        await context.setOffline(isOffline);
+        await page.reload();
+        await page.getByTestId('login-submit-button').waitFor();
+    }
     await context.close();
     line.close();
 });

@@ -56,6 +56,13 @@ const CHANGES = [
         }, ${AGAIN_MS});
         this.stateMessage`,
     ],
+    // It notes which page has which version before it answers. On a full disk it can't, and the application would not open,
+    // with or without a network. Without the note a page gets the latest version.
+    ...[
+        'this.clientVersionMap.set(client.id, this.latestHash);\n      ',
+        'this.clientVersionMap.set(clientId, this.latestHash);\n          ',
+        'this.clientVersionMap.set(event.resultingClientId, hash);\n              ',
+    ].map(before => [`${before}await this.sync();`, `${before}await this.sync().catch(() => {});`]),
 ];
 
 let worker = await readFile(FILE, 'utf8');
