@@ -4,7 +4,6 @@ import { Ticket } from '../../src/app/modules/model/ticket';
 import type { Services } from '../http/answer';
 import { checkOrder } from '../orders/order-check';
 import { openTicket } from '../orders/stored-ticket';
-import { markMerged } from '../store/guest-orders';
 import { newUnits } from '../store/new-units';
 import { isEmptied, isStranded, lateUnits, lostUnits } from './merged-tickets';
 import { isSettled, isTaken } from './payments';
@@ -90,6 +89,5 @@ function oweLost(id: string, { store }: Services): void {
 
 /** The device that did not know of the payment has recorded another ticket than the one that was paid. */
 async function record(tickets: readonly string[], services: Services, author?: string): Promise<void> {
-    for (const id of tickets) markMerged(services.store, id);
     for (const id of tickets) await checkOrder(id, { isFilled: false, seen: [] }, services, author);
 }

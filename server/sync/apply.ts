@@ -123,7 +123,9 @@ export function applyChanges(
         const needsSum = (id: string) =>
             !applied.orders.has(id) || lateUnits(services.store.get('TICKET', id), services.store).length > 0;
         applied.merged = mergedTickets(changed, payments, services.store).filter(needsSum);
-        if (!caller.isHouse) for (const id of applied.merged) markMerged(services.store, id);
+        // An order that the house makes of what nobody has paid has no invoice yet.
+        const made = changed.filter(({ table, inserted }) => table === 'TICKET' && inserted).map(({ objid }) => objid);
+        for (const id of caller.isHouse ? made : applied.merged) markMerged(services.store, id);
         // What guests owe is entered once it has been worked out.
         const settled = changed.filter(
             ({ table, objid }) => !applied.orders.has(services.store.ticketOf(table, objid)!),
