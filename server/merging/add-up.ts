@@ -54,7 +54,7 @@ function isDearer(ticket: Ticket): boolean {
 function partOff(ticket: Ticket, { store }: Services): Ticket | null {
     const late = new Set(lateUnits(store.get('TICKET', ticket.objid), store).map(({ objid }) => objid));
     if (!late.size) return null;
-    const { place, qrcode, taxrate, data } = ticket;
+    const { place, qrcode, taxrate, comments, data } = ticket;
     // What staff had put onto an order is not its guest's to take back.
     const session = ticket.status === 'PR' ? null : ticket.session;
     const part = new Ticket(null, data);
@@ -62,7 +62,7 @@ function partOff(ticket: Ticket, { store }: Services): Ticket | null {
     // Of what its guest has added, those who prepare it may not have heard yet. Beside known units it is told at once.
     const untold = new Set(newUnits(store, ticket.objid!).map(({ unit }) => unit));
     const printed = ticket.printed && [...late].some(unit => !untold.has(unit));
-    Object.assign(part, { place, qrcode, session, taxrate, printed });
+    Object.assign(part, { place, qrcode, session, taxrate, printed, comments });
     for (const item of ticket.products.filter(({ objid }) => late.has(objid!))) {
         ticket.DelProduct(item);
         item.ticket = part;

@@ -97,9 +97,9 @@ it.each(['the money', 'the unit'])(
     async late => {
         const [ticket, same] = await order(0, 1);
         const { price } = ticket;
-        ticket.status = 'RD';
+        Object.assign(ticket, { status: 'RD', comments: 'Alergia: nueces' });
         await ticket.DoCommit();
-        await agree(ticket, { status: 'RD' });
+        await agree(ticket, { status: 'RD', comments: 'Alergia: nueces' });
         other.network.Cut();
         const [paid, open] = late === 'the money' ? [same, ticket] : [ticket, same];
         paid.payment = 'PAYCASH';
@@ -115,8 +115,9 @@ it.each(['the money', 'the unit'])(
         for (const till of tills) {
             const part = () => (till.data.storage.GetByRef('TICKETPRODUCT', unit.objid) as TicketProduct).ticket!;
             await until(() => expect(part().change?.IsLoaded).toBe(true));
-            const { status, IsPaid, Length } = part();
+            const { status, IsPaid, Length, comments } = part();
             expect([status, IsPaid, Length, part().price]).toEqual(['AC', false, 1, unit.price]);
+            expect(comments).toBe('Alergia: nueces');
             await until(() => expect([ticket, part()].map(standing)).toEqual([[price], [unit.price]]));
             expect(till.place.tickets).toContain(part());
         }

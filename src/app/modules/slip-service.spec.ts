@@ -260,6 +260,27 @@ it('where payment comes first, a unit taken off before does not keep an equal on
     expect(told('cocina', 'Merluza')).toBe(1);
 });
 
+it.each([
+    ['first, each part of an order says its notes', 2],
+    ['last, the notes of an order are not printed again when it is split', 1],
+])('where payment comes %s', async (_, slips) => {
+    bar.place.SetConfigOption('optionPrePayment', slips === 2);
+    const fish = sell('Merluza', 'KIT');
+    const order = bar.order(fish, fish);
+    order.comments = 'Sin gluten';
+    const ticket = staff.placeOrder(order);
+    await bar.send(ticket);
+    const part = staff.split(ticket, ticket.products[0])!;
+    for (const split of [ticket, part]) await bar.send(split);
+    for (const paid of [part, ticket]) {
+        staff.pay(paid, 'PAYCARD');
+        await bar.send(paid);
+    }
+    await quiet();
+    const notes = paper['cocina'].map(page => page.querySelector('.notes')?.textContent);
+    expect([notes, told('cocina', 'Merluza')]).toEqual([Array(slips).fill('Sin gluten'), 2]);
+});
+
 it('tells of an order that is sent while something else is being saved once it is stored with that', async () => {
     let store!: () => void;
     const isOpen = async (_force?: boolean, onStore?: () => void) => {

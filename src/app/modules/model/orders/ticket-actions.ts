@@ -263,9 +263,12 @@ export function merge(ticket: Ticket, other: Ticket): boolean {
 /** Parts units off into an order of their own; both have to be committed. Null when the ticket was paid meanwhile. */
 export function split(ticket: Ticket, ...items: TicketProduct[]): Ticket | null {
     if (ticket.IsPaid) return null;
-    const { data, status, place, qrcode, taxrate, printed } = ticket;
+    const { data, status, place, qrcode, taxrate, printed, comments } = ticket;
     const part = new Ticket(null, data);
-    Object.assign(part, { status, session: data.session, place, qrcode, taxrate, printed });
+    // Allergies stand there.
+    Object.assign(part, { status, session: data.session, place, qrcode, taxrate, printed, comments });
+    // Whoever prepares the dishes by now has read them.
+    part.TakeEdits();
     place!.AddTicket(part);
     move(items, ticket, part);
     return part;
