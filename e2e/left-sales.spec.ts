@@ -25,6 +25,10 @@ it('the owner decides about what a removed waiter has sold, and a logout without
     const sold = () => owner.all('TICKET').filter(({ series }) => series === sale.series);
     await expect.poll(async () => (await owner.catchUp(), sold().map(({ price }) => price))).toEqual(['7.20']);
 
+    await waiter.sync(insert('TICKET', { ...sale, price: 3.1, invceno: 'T00000008' }));
+    await page.getByText('T00000008: 3.10€').waitFor();
+    await page.getByTestId('modal-alert-button-descartar').click();
+
     await page.context().route('**/zbo-server/**', route => route.abort());
     await new TablesTab(page).card(6).click();
     const menu = await new OrderMenu(page).shown();

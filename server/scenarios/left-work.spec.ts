@@ -101,11 +101,14 @@ it('the owner decides about what somebody sends who was removed, whenever they s
     expect(asked.orders).toMatchObject([{ price: 9 }]);
     await decide(asked, 0);
 
+    await owner.catchUp();
     await waiter.sync(...sale(2, 7.2, now() - 3600), ...sale(3, 4.1, now()));
     expect(waiter.last).toMatchObject({ errorcode: 0, updates: [], undecided: true });
     expect(waiter.last.refused).toHaveLength(6);
     expect(await waiter.catchUp()).toEqual([]);
     expect(waiter.last.errorcode).not.toBe(0);
+    // By this a page of the owner that is open hears of them.
+    expect((await owner.catchUp()).map(({ table }) => table)).toContain('STAFF');
     expect(await inBooks(2, 3)).toEqual([]);
 
     const [kept, ...others] = await waiting();

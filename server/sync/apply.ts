@@ -145,6 +145,10 @@ export function applyChanges(
             if (!mayAskOwner(caller, records.length)) continue;
             applied.undecided = true;
             addRefused(services.store, venue, { id, session: Number(caller.session), records });
+            // The owner may have the venue open for days: by this the page hears of it.
+            for (const { objid } of services.store.find('STAFF', { place: venue, user: caller.user })) {
+                services.store.touch('STAFF', objid);
+            }
         }
     });
     return applied;

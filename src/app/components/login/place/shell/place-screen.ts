@@ -124,6 +124,10 @@ export class PlaceScreen extends languageSupport implements OnDestroy {
             this.Follow(place.OnPaidTwice, news => this._tellPaidTwice(news));
             this.Follow(place.OnBackTwice, news => this._tellBackTwice(news));
             this.Follow(place.OnOtherAccount, news => this._tellOtherAccount(news));
+            // Somebody who has left the staff may have sent what they had sold.
+            this.Follow(place.OnTargetRefresh('STAFF'), () => {
+                if (!this.IsLoading) void this._decideOrders(place, user);
+            });
             // Another sum of an old closing follows from a ticket, and is not told as news of the till.
             this.Follow(merge(place.OnTargetRefresh('TILL'), place.OnTargetRefresh('TICKET')), () => {
                 if (!this.IsLoading) void this._tellLate(place, user);

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { alertService } from '../../../../modules/common/alert-service';
 import { languageService } from '../../../../modules/common/language-service';
+import { OneAtATime } from '../../../../modules/common/one-at-a-time';
 import { ServiceRequests } from '../../../../modules/data/service-requests';
 import type { Place } from '../../../../modules/model/place';
 import type { User } from '../../../../modules/model/user';
@@ -16,6 +17,9 @@ export function undecidedOrders(): (place: Place, user: User | null) => Promise<
     const requests = inject(ServiceRequests);
     const alert = inject(alertService);
     const lang = inject(languageService);
+    /** Closed without an answer, a question comes again with the next visit. */
+    const asked = new Set<string>();
+    const turn = new OneAtATime();
 
     const ask = ({ who, orders }: UndecidedOrders) => {
         const lines = orders.map(({ number, price }) => [number, `${price.toFixed(2)}€`].filter(Boolean).join(': '));
@@ -31,15 +35,22 @@ export function undecidedOrders(): (place: Place, user: User | null) => Promise<
         );
     };
 
-    return async (place, user) => {
-        if (!place.objid || !place.IsOwner(user)) return;
-        const params = { place: place.objid };
-        const answer = await requests.Ask('place/refusedlst.php', { params });
-        for (const entry of (answer?.['refused'] ?? []) as UndecidedOrders[]) {
-            const accept = await ask(entry);
-            // Closed without an answer: the question comes again with the next visit.
+    async function decide(place: string): Promise<void> {
+        for (;;) {
+            const answer = await requests.Ask('place/refusedlst.php', { params: { place } });
+            const waiting = (answer?.['refused'] ?? []) as UndecidedOrders[];
+            const next = waiting.find(({ id }) => !asked.has(id));
+            if (!next) return;
+            const { id } = next;
+            asked.add(id);
+            const accept = await ask(next);
             if (accept === null) return;
-            await requests.AskOrTell('place/refused.php', { params: { ...params, id: entry.id, accept } });
+            await requests.AskOrTell('place/refused.php', { params: { place, id, accept } });
         }
+    }
+
+    return async (place, user) => {
+        const { objid } = place;
+        if (objid && place.IsOwner(user)) await turn.Do(() => decide(objid));
     };
 }
