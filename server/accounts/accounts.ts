@@ -1,7 +1,7 @@
 import { ErrorCode } from '@wire/errors';
 import { Refusal } from '../http/answer';
 import type { Site } from '../site';
-import type { Logins } from '../store/logins';
+import { newSecret, type Logins } from '../store/logins';
 import type { Row, Store } from '../store/store';
 import { Limit } from './limits';
 import { letters } from './letters';
@@ -24,6 +24,8 @@ export class Accounts {
     private readonly _invitations = new Limit(50, 60 * 60);
     /** From which device the users of the last minute have registered. */
     private readonly _registered = new Map<string, string>();
+    /** What was mailed to accounts that nobody has used yet. The next mail says the same: people open the first one. */
+    private readonly _opening = new Map<string, { readonly secret: string; readonly password: string }>();
 
     constructor(
         private readonly _store: Store,
@@ -45,7 +47,7 @@ export class Accounts {
         if (!(await matches(code, account?.password ?? null))) return null;
         const user = this._store.get('USER', account!.user);
         // Only who reads the mails of this address knows the password in them.
-        if (account!.mailed && user?.status === 'PA') this._store.update('USER', account!.user, { status: 'AC' });
+        if (account!.mailed && user?.status === 'PA') this._activate(account!.user);
         return account!.user;
     }
 
@@ -125,9 +127,10 @@ export class Accounts {
         else this._send(user, 'added', {});
     }
 
-    /** Gives a new random password and mails it. */
+    /** Gives a random password and mails it. */
     async sendPassword(user: string, kind: 'invited' | 'password'): Promise<void> {
-        const password = randomPassword();
+        if (kind === 'password') this._opening.delete(user);
+        const password = kind === 'invited' ? this._openingOf(user).password : randomPassword();
         const stored = await hashCode(passwordCode(password));
         this._logins.setPassword(user, stored, true);
         this._send(user, kind, { link: kind === 'invited' ? 'activate' : null, word: password });
@@ -174,6 +177,7 @@ export class Accounts {
     /** Corrects the address of an invited account that nobody has used yet. */
     correctEmail(user: string, email: string): boolean {
         if (!EMAIL.test(email) || !this.isFree(email)) return false;
+        this._opening.delete(user);
         this._logins.setEmail(user, email);
         return true;
     }
@@ -191,15 +195,14 @@ export class Accounts {
         const letter = known?.kind === 'activate' ? known : this._logins.redeem(secret);
         const user = letter && this._store.get('USER', letter.user);
         if (!letter || !user) return null;
-        if (letter.kind === 'activate' && user.status === 'PA') {
-            this._store.update('USER', user.objid, { status: 'AC' });
-        }
+        if (letter.kind === 'activate' && user.status === 'PA') this._activate(user.objid);
         if (letter.kind === 'password') {
             await this.sendPassword(user.objid, 'password');
             this._sessions.endAll(user.objid);
         }
         if (letter.kind === 'email') {
             if (!letter.email || !this.isFree(letter.email)) return null;
+            this._opening.delete(user.objid);
             this._store.write(() => {
                 this._logins.setEmail(user.objid, letter.email!);
                 this._store.update('USER', user.objid, { email: letter.email });
@@ -212,6 +215,17 @@ export class Accounts {
         return { kind: letter.kind, lang: user.lang === 'EN' ? 'EN' : 'ES' };
     }
 
+    private _activate(user: string): void {
+        this._opening.delete(user);
+        this._store.update('USER', user, { status: 'AC' });
+    }
+
+    private _openingOf(user: string): { readonly secret: string; readonly password: string } {
+        const known = this._opening.get(user) ?? { secret: newSecret(), password: randomPassword() };
+        this._opening.set(user, known);
+        return known;
+    }
+
     private _send(
         user: string,
         text: keyof typeof letters,
@@ -219,8 +233,9 @@ export class Accounts {
     ): void {
         const row = this._store.get('USER', user);
         if (!row) return;
-        const secret = link && this._logins.write({ kind: link, user, email }, LINK_DAYS);
-        const address = secret && `${this._site.root}login/confirm?for=${link}&value=${secret}`;
+        const secret = link === 'activate' ? this._openingOf(user).secret : newSecret();
+        if (link) this._logins.write({ kind: link, user, email }, secret, LINK_DAYS);
+        const address = link && `${this._site.root}login/confirm?for=${link}&value=${secret}`;
         const isEnglish = row.lang === 'EN';
         const venue = this._employer(user) ?? (isEnglish ? 'A venue' : 'Un local');
         // The name comes last: nothing is looked for in what somebody has typed.

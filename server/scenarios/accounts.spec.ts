@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { passwordCode } from '../accounts/passwords';
-import { mailTo as mailOf } from '../testing/mails';
+import { mailTo as mailOf, type Mail } from '../testing/mails';
 import { PASSWORD, serve, type TestServer } from '../testing/serve';
 import { follow, insert, openVenue, sitDown, update } from '../testing/venue';
 
@@ -64,6 +64,21 @@ it('invites somebody new by mail, whose first login opens the account', async ()
     const { errorcode, updates } = await device.ask('model/synchronize.php', { timestamp: 0, place }, []);
     expect(errorcode).toBe(0);
     expect(updates).toContainEqual(expect.objectContaining({ table: 'USER', objid: id, status: 'AC' }));
+});
+
+it('opens a new account with the first mail also after a second venue has sent one', async () => {
+    const email = 'eva@zentabo.example';
+    const mails: Mail[] = [];
+    for (let count = 1; count <= 2; count++) {
+        const { owner, place } = await openVenue(server);
+        const user = insert('USER', { email });
+        await owner.sync(user, insert('STAFF', { place, status: 'AC', email }, { user: user.relation }));
+        mails.push(await mailTo(email, count));
+    }
+    const { link, text } = mails[0]!;
+    expect(await open(link)).toBe('on-activate?lang=es&result=SUCCESS');
+    const [password] = /^\S+$/m.exec(text)!;
+    expect((await server.device('BROWSER-eva').login(email, password)).errorcode).toBe(0);
 });
 
 it('tells a waiter who has an account already that one more venue has given them access', async () => {

@@ -130,9 +130,8 @@ export class Logins {
         return { user: String(row.user), email: row.email as string, password, mailed: row.mailed === 1 };
     }
 
-    /** A one-time value for a mailed link. An earlier link of the same kind ends. */
-    write(letter: Letter, days: number): string {
-        const secret = randomBytes(24).toString('base64url');
+    /** Opens a mailed link. An earlier one of the same kind ends. */
+    write(letter: Letter, secret: string, days: number): void {
         this._store.write(() => {
             const user = Number(letter.user);
             this._store
@@ -143,7 +142,6 @@ export class Logins {
                 .sql(`INSERT INTO letter VALUES (?, ?, ?, ?, ?)`)
                 .run(hashOf(secret), letter.kind, user, letter.email, until);
         });
-        return secret;
     }
 
     /** What a mailed link stands for, while it is open. */
@@ -160,5 +158,8 @@ export class Logins {
         return found && found.until > seconds() ? { ...found, user: String(found.user) } : null;
     }
 }
+
+/** The value in the address of a mailed link. */
+export const newSecret = (): string => randomBytes(24).toString('base64url');
 
 export const seconds = (): number => Math.floor(Date.now() / 1000);
