@@ -2,7 +2,13 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { ProductSaver } from '../../src/app/modules/jobs/save-product';
 import { guestService } from '../../src/app/modules/guest/guest-service';
 import { nearByControl } from '../../src/app/modules/guest/near-by-control';
-import { askPayment, followMenu, resumeGuestOrder } from '../../src/app/modules/model/orders/guest-actions';
+import {
+    askPayment,
+    callWaiter,
+    followMenu,
+    openBills,
+    resumeGuestOrder,
+} from '../../src/app/modules/model/orders/guest-actions';
 import type { Product } from '../../src/app/modules/model/product';
 import { draftOf } from '../../src/app/modules/model/catalogue/product-draft';
 import type { Ticket } from '../../src/app/modules/model/ticket';
@@ -102,6 +108,16 @@ it('who asks for the bill of an offer whose hours are over pays what was ordered
     expect(await cart.DoCommit(true)).toBe(true);
     await until(() => expect(same(owner, cart)?.IsToPay).toBe(true));
     expect([cart.price, same(owner, cart).price]).toEqual([agreed, agreed]);
+});
+
+it('a bill that nobody was asked for, as too many had called, can be asked for again', async () => {
+    expect(await send()).toBe(true);
+    const { session, qrcode } = phone.data;
+    for (let calls = 0; calls < 60; calls++) callWaiter(qrcode!, session);
+    expect(await qrcode!.DoCommit(false)).toBe(true);
+    expect(await phone.device.Run.injector.get(guestService).AskPayment([cart], 'PAYCASH')).toBe(true);
+    await until(() => expect(phone.device.messages.at(-1)).toBe('@place_call_refused'));
+    await until(() => expect([openBills(qrcode!).includes(cart), same(owner, cart).IsToPay]).toEqual([true, false]));
 });
 
 it('nobody orders a dish that the owner has just removed; one that was only renamed can be had', async () => {

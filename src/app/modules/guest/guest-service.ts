@@ -13,6 +13,7 @@ import {
     callWaiter,
     dropGuestOrder,
     followMenu,
+    isAskedFor,
     isOwnCall,
     missingUnits,
     placeGuestOrder,
@@ -192,13 +193,26 @@ export class guestService {
         return this._settle(requests);
     }
 
-    /** Calls that the server refused must not look as if somebody came. */
     private _settle(requests: readonly AskWaiter[]): Outcome {
         const outcome = this._outcomeOf(requests);
-        if (outcome === 'refused') for (const request of requests) request.qrcode?.DelRequest(request);
-        if (outcome === 'refused') this._tell('danger', '@place_call_refused');
-        if (outcome === 'waiting') this._tell('primary', '@place_call_waiting');
+        // Who has called it off meanwhile waits for nobody.
+        const isWanted = requests.some(({ IsValid }) => IsValid);
+        if (outcome === 'refused') void this._takeBack(requests.filter(({ InCommit }) => InCommit));
+        if (outcome === 'refused' && isWanted) this._tell('danger', '@place_call_refused');
+        if (outcome === 'waiting' && isWanted) this._tell('primary', '@place_call_waiting');
         return outcome;
+    }
+
+    /** Calls that the server refused must not look as if somebody came. What they were to pay can be paid again. */
+    private async _takeBack(requests: readonly AskWaiter[]): Promise<void> {
+        for (const request of requests) request.qrcode?.DelRequest(request);
+        await this._data.InTransaction(transaction => {
+            for (const request of requests) {
+                const { ticket } = request;
+                if (!ticket?.IsToPay || isAskedFor(ticket)) continue;
+                if (withdraw(request, this._data.session)) transaction.SendCommit(ticket);
+            }
+        });
     }
 
     private _outcomeOf(objects: readonly DataObject[]): Outcome {

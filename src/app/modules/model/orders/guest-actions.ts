@@ -110,10 +110,13 @@ export function shareCash(tickets: readonly Ticket[], amount: number | null): vo
     first.given = toCents(amount - sumCents(others, ({ price }) => price ?? 0));
 }
 
+/** Somebody at the table has asked a waiter to take the money for it. */
+export const isAskedFor = ({ requests }: Ticket): boolean =>
+    requests.some(({ IsValid, reason }) => IsValid && isPayment(reason));
+
 /** Asks a waiter to take the money for a ticket; null when somebody has asked already, or staff have taken it off the table. */
 export function askPayment(ticket: Ticket, session: Session | null, reason: WaiterPayment): AskWaiter | null {
-    const isAsked = ticket.requests.some(({ IsValid, reason }) => IsValid && isPayment(reason));
-    if (ticket.IsPaid || isAsked || !ticket.qrcode) return null;
+    if (ticket.IsPaid || isAskedFor(ticket) || !ticket.qrcode) return null;
     const request = callWaiter(ticket.qrcode, session);
     Object.assign(request, { reason, ticket, amount: ticket.given ?? 0 });
     ticket.status = 'PP';
