@@ -149,7 +149,7 @@ export class Accounts {
     async resend(email: string): Promise<void> {
         const account = this._logins.account(email);
         if (!account || this._store.get('USER', account.user)?.status !== 'PA') return;
-        // Nobody but the invited person may know the password, so the mail needs a new one.
+        // Who was invited has no password but the mailed one.
         if (account.mailed || !account.password) await this.sendPassword(account.user, 'invited');
         else this.sendActivation(account.user);
     }

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { Address } from '../../src/app/modules/model/address';
 import { testCertificate } from '../../src/app/modules/model/testing/test-certificate';
 import { verifyWithXmlsec } from '../../src/app/modules/model/testing/xmlsec';
+import * as staff from '../../src/app/modules/model/orders/ticket-actions';
 import type { Ticket } from '../../src/app/modules/model/ticket';
 import { DataFolder } from '../folder';
 import { serve, type TestServer } from '../testing/serve';
@@ -167,6 +168,15 @@ it('a refused invoice is settled by its correction, and not sent again', async (
     const audit = office.rows.get(`AUDITINFO${closing}`)!.audit as string;
     expect(await office.device.ask('taxes/audit-bai.php', { audit })).toMatchObject({ ticketsko: [] });
     expect(refused.ticketbai!.IsValid).toBe(false);
+
+    // The office has nothing to cancel of it either.
+    staff.reject(ticket);
+    staff.refund(ticket);
+    expect(await ticket.DoCommit(true)).toBe(true);
+    await until(() => expect(ticket.change!.ticketbai?.valid).toBeTruthy());
+    await ticket.data.documents.Issued;
+    await until(() => expect(owner.device.Run.sync.Changes).toHaveLength(0));
+    expect(await reported(closing)).toEqual([1, 0]);
 });
 
 it('a key leaves the server with the last venue that names it', async () => {

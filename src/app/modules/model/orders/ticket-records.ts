@@ -44,7 +44,8 @@ export abstract class TicketRecords extends TicketData {
     /** The invoices that the tax office still has, the newest first. */
     get uncancelled(): readonly TicketChange[] {
         const cancelled = new Set(this.changes.map(({ reason, prev }) => reason === 'C' && prev));
-        const isKept = (record: TicketChange) => !['C', 'T'].includes(record.reason!) && !cancelled.has(record);
+        const isKept = (record: TicketChange) =>
+            !['C', 'T'].includes(record.reason!) && !cancelled.has(record) && !record.ticketbai?.error;
         return this.changes.filter(isKept).reverse();
     }
 
