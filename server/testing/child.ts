@@ -14,11 +14,11 @@ export interface Child {
 
 type Start = (dataDir: string, settings?: Readonly<Record<string, string>>) => Promise<Child>;
 
-/** Builds the server as it is shipped. The result starts it in a process of its own. */
-export async function childServer(): Promise<Start> {
+/** Builds the server as it is shipped, or around it what a test adds. The result starts it in a process of its own. */
+export async function childServer(program = 'server/main.ts'): Promise<Start> {
     const outfile = resolve(`dist/tools/server-${process.pid}.js`);
     const form = { bundle: true, platform: 'node', format: 'esm', packages: 'external', logLevel: 'error' } as const;
-    await build({ ...form, entryPoints: ['server/main.ts'], outfile });
+    await build({ ...form, entryPoints: [program], outfile });
     return (dataDir, settings = {}) => start(outfile, dataDir, settings);
 }
 

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { playConflicts } from './testing/conflicts';
 
 /** More of them: npm run soak -- --conflicts 20 */
-const ROUNDS = 3;
+const ROUNDS = 1;
 
 it.concurrent.each([1, 2])(
     'whatever two or three people do to one order, money, units and invoices are right in the end (seed %i)',

@@ -19,6 +19,9 @@ import { place, type TicketAct, TICKET_ACTS } from './ticket-acts';
 
 type Act = () => Promise<void> | void;
 
+/** Nobody taps on anything before they have looked at the screen. */
+const LOOK_MS = 200;
+
 /** Somebody of the staff, who orders, serves and takes the money with a device. */
 export class Colleague extends Person {
     readonly receipts = new Receipts();
@@ -47,6 +50,7 @@ export class Colleague extends Person {
         await super.Open();
         this.receipts.Follow(this.place);
         this.FollowSlips();
+        await wait(LOOK_MS);
     }
 
     override Crash(): void {

@@ -3,6 +3,7 @@ import { prepareNodeXml } from '../../model/tax/node-xml';
 import type { Ticket } from '../../model/ticket';
 import type { TicketChange } from '../../model/ticket-change';
 import { Dice } from '../../sync/testing/dice';
+import { STEADY } from '../../sync/testing/unsteady-network';
 import { openBar } from './bar';
 import { Colleague } from './colleague';
 import { ConflictOrder } from './conflict-order';
@@ -12,6 +13,8 @@ import { all, until } from './person';
 
 /** How long the devices may take to agree on what is right. */
 const PATIENCE_MS = 30_000;
+/** The server hears some things twice. */
+const UNSURE = { ...STEADY, lostAnswer: 0.3, repeated: 0.2 };
 
 /**
  * Composed conflicts: devices that don't hear of each other each do one or two things to the same orders, and are heard one
@@ -36,6 +39,7 @@ export async function playConflicts(seed: number, rounds: number, orders = 30): 
             staff.push(new Colleague(name, email, bar.place, new Evening(true), own, server.Transport));
         }
         await Promise.all(staff.map(person => person.Open()));
+        await server.Kill(true);
         for (let round = 1; round <= rounds; round++) {
             const list = Array.from(
                 { length: orders },
@@ -139,8 +143,10 @@ async function workApart(
     for (const order of orders) order.steps.push(`heard: ${heard.map(({ name }) => name).join()}`);
     for (const person of heard) {
         await person.Idle();
+        person.network.faults = UNSURE;
         person.network.Mend();
         await until(`${person.name} is heard`, () => person.device.Run.sync.Changes.length === 0);
+        person.network.faults = STEADY;
     }
 }
 

@@ -9,6 +9,9 @@ import { STEADY, UnsteadyNetwork } from '../../sync/testing/unsteady-network';
 import { type AccessMode, viewService } from '../../view-service';
 import { PRINTING } from './slips';
 
+/** As long as a phone takes at most to write something down. */
+const DISK_MS = 30;
+
 /** Fails with what was waited for. */
 export async function until(what: string, holds: () => boolean, limit = 90_000): Promise<void> {
     const end = Date.now() + limit;
@@ -36,6 +39,7 @@ export abstract class Person {
     ) {
         this.network = new UnsteadyNetwork(server, _dice);
         this.device = new TestDevice(this.network.Transport, PRINTING);
+        this.device.slowness = DISK_MS;
     }
 
     abstract Step(): Promise<void>;
@@ -57,11 +61,13 @@ export abstract class Person {
     }
 
     /** No commit is under way, which a dying device would leave half done: nobody has been told yet that it is. */
-    Idle(): Promise<void> {
-        return until(
+    async Idle(): Promise<void> {
+        await until(
             `${this.name} has ended all commits`,
             () => !this.place.tickets.some(ticket => ticket.IsCommitting),
         );
+        await wait(0);
+        await this.device.Run.sync.Changeset.Written;
     }
 
     Crash(): void {

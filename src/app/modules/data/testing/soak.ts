@@ -64,8 +64,9 @@ export async function soak(seed: number, steps = 40, kind = kindOf(seed)): Promi
                 await wait(luck.Below(60));
             }
         });
-        const killed = wait(500 + dice.Below(1000)).then(() => server.Kill());
+        const killed = wait(500 + dice.Below(1000)).then(() => server.Kill(true));
         await Promise.all([...days, killed]);
+        await server.Kill(false);
 
         await settle(people);
         await owner.SetPrinting(true);

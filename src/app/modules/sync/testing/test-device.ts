@@ -8,6 +8,8 @@ import { openPages } from '../../store/open-pages';
 import { addressToken } from '../../store/page-address';
 import { syncService } from '../../sync-service';
 
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
+
 /** One run of the application's services on a device, without a browser. */
 export interface Run {
     readonly injector: DestroyableInjector;
@@ -18,6 +20,8 @@ export interface Run {
 export class TestDevice {
     readonly disk = new MemoryDatabase();
     readonly small = new MemoryDatabase();
+    /** The longest that the disk takes for one step, in milliseconds. */
+    slowness = 0;
     /** The short messages that its user has seen. */
     readonly messages: string[] = [];
     private _power = new AbortController();
@@ -103,11 +107,19 @@ export class TestDevice {
 
     private _disk(power: AbortSignal): Database {
         const { disk } = this;
+        let last: Promise<unknown> = Promise.resolve();
+        // One step after the other, as browsers do them.
+        const inTurn = <T>(step: () => Promise<T>): Promise<T> => {
+            if (!this.slowness) return step();
+            const done = last.then(() => wait(Math.random() * this.slowness)).then(step);
+            last = done.catch(() => undefined);
+            return done;
+        };
         return {
-            get: keys => disk.get(keys),
-            keys: () => disk.keys(),
-            set: async entries => (power.aborted ? undefined : disk.set(entries)),
-            del: async keys => (power.aborted ? undefined : disk.del(keys)),
+            get: keys => inTurn(() => disk.get(keys)),
+            keys: () => inTurn(() => disk.keys()),
+            set: entries => inTurn(async () => (power.aborted ? undefined : disk.set(entries))),
+            del: keys => inTurn(async () => (power.aborted ? undefined : disk.del(keys))),
         };
     }
 }
