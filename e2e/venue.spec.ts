@@ -29,7 +29,7 @@ const common = ['edituser', 'logout', 'openbar', 'openkit', 'placeorder', 'place
 
 it.each([
     ['the owner on a phone', OWNER, PHONE, ['editplace', 'exit', 'placetickets', 'placewaiters']],
-    ['a waiter on a phone', WAITER, PHONE, ['placetickets']],
+    ['a waiter on a phone', WAITER, PHONE, ['exit', 'placetickets']],
     ['a waiter on a tablet', WAITER, TABLET, []],
 ])('offers %s what is theirs', async (_person, email, device, own) => {
     const venue = await bar.enter(email, device);
