@@ -102,9 +102,10 @@ export class alertService {
     }
 
     /** A question that wants a yes or a no. */
-    async Ask(header: string, message: string): Promise<boolean> {
+    async Ask(header: string, message: string, strong = ''): Promise<boolean> {
         if (!(await this._overlays.CanAsk())) return false;
-        return (await this._show({ header, message, backdropDismiss: false }, { '@yes': true, '@no': false })) === true;
+        const options = { header, message, strong, backdropDismiss: false };
+        return (await this._show(options, { '@yes': true, '@no': false })) === true;
     }
 
     /** Resolves once the person has read the message and closed it. */

@@ -104,3 +104,10 @@ it('gives a waiter a picture, and leaves the login alone', async () => {
     expect(sent()).toEqual([['STAFF', 'iker@bar.example']]);
     expect(waiter.user!.email).toBe('new@home.example');
 });
+
+it('names by their address whom an owner removes before they have typed a name', async () => {
+    const { screen, data } = await open(false);
+    data.Apply({ table: 'USER', objid: '2', firstname: null });
+    await screen.OnRemove();
+    expect(vi.mocked(TestBed.inject(alertService).Ask).mock.calls[0]![1]).toContain('iker@bar.example');
+});

@@ -161,7 +161,8 @@ export class UiWaiterEdit extends PanelForm {
 
     async OnRemove(): Promise<void> {
         const { waiter } = this;
-        const name = waiter.user?.fullname || this.tr('@place_waiter_anonymous');
+        // Who was invited has no name before they type it.
+        const name = waiter.user?.fullname || waiter.email || this.tr('@place_waiter_anonymous');
         const [title, message] = ['@place_waiter_delete_confirm', '@place_waiter_delete_message'];
         if (!(await this._alert.Ask(this.tr(title), this.tr(message, [name])))) return;
         waiter.status = 'DE';

@@ -236,3 +236,10 @@ it('opens the accounts of customers once the venue is saved', async () => {
     await type('optionPayAccount', true);
     expect(button.disabled).toBe(false);
 });
+
+it('names the venue that is about to be deleted', async () => {
+    const { screen } = await open({});
+    vi.mocked(TestBed.inject(alertService).Ask).mockResolvedValueOnce(false);
+    await screen.OnDeletePlace();
+    expect(vi.mocked(TestBed.inject(alertService).Ask).mock.calls[0]).toContain('Bar');
+});

@@ -269,7 +269,8 @@ export class TabInfo extends EditForm {
     async OnDeletePlace(): Promise<void> {
         const { place } = this;
         const [title, message] = ['@place_delete_confirm_title', '@place_delete_confirm_message'];
-        if (!(await this._alert.Ask(this.tr(title), this.tr(message)))) return;
+        // Whoever has several venues may be in another one than they think.
+        if (!(await this._alert.Ask(this.tr(title), this.tr(message), place.name ?? ''))) return;
         await this._leave();
         place.status = 'DE';
         await place.DoCommit();
