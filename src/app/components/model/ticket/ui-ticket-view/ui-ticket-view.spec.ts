@@ -126,6 +126,20 @@ it('a dish of a paid menu goes back, and its share of the price with it', async 
     expect(done.filter(entry => entry !== 'close')).toEqual(['RETURN', 'REFUND']);
 });
 
+it('the buttons to pay are in sight once a dish from the end of a long order went back, and so are the tables', async () => {
+    const { choose, tick, tap, element } = await open(await placed(bar.sell(3), bar.sell(4)));
+    const list = element.querySelector('.scroll')!;
+    await choose('return');
+    list.scrollTop = 300;
+    await tick(1);
+    expect(list.scrollTop).toBe(300);
+    await tap('ticketview-submit-return');
+    expect(list.scrollTop).toBe(0);
+    list.scrollTop = 300;
+    await choose('table');
+    expect(list.scrollTop).toBe(0);
+});
+
 it('a bill of 3,000 and more is paid with its invoice, and not before', async () => {
     const ticket = await placed(bar.sell(3000));
     ticket.comments = 'Factura a Olmo';

@@ -2,6 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import {
     ChangeDetectionStrategy,
     Component,
+    ElementRef,
     EventEmitter,
     Input,
     OnChanges,
@@ -9,6 +10,7 @@ import {
     SimpleChanges,
     inject,
     signal,
+    viewChild,
 } from '@angular/core';
 import { INVOICE_MAX_PRICE } from '@wire/taxes';
 import { alertService } from '../../../../modules/common/alert-service';
@@ -102,6 +104,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
     private readonly _actions = new OneAtATime();
     protected readonly busy = this._actions.isBusy;
     private _wasCancelled = false;
+    private readonly _scroll = viewChild<ElementRef<HTMLElement>>('scroll');
 
     constructor() {
         super();
@@ -324,7 +327,12 @@ export class UiTicketView extends languageSupport implements OnChanges {
     }
 
     private _show(mode: Mode): void {
-        if (mode !== 'split' && mode !== 'retrn') this._unselect(this.ticket);
+        if (mode !== 'split' && mode !== 'retrn') {
+            this._unselect(this.ticket);
+            // What to tap next stands above the dishes.
+            const list = this._scroll()?.nativeElement;
+            if (list) list.scrollTop = 0;
+        }
         this._preview.set(null);
         this.other.set(null);
         this.account.set(null);
