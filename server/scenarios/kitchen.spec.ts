@@ -5,7 +5,9 @@ import { PRINTING } from '../../src/app/modules/data/testing/slips';
 import { dataService } from '../../src/app/modules/data-service';
 import type { Place } from '../../src/app/modules/model/place';
 import * as staff from '../../src/app/modules/model/orders/ticket-actions';
+import type { Ticket } from '../../src/app/modules/model/ticket';
 import { slipService } from '../../src/app/modules/slip-service';
+import { storeService } from '../../src/app/modules/store-service';
 import { viewService } from '../../src/app/modules/view-service';
 import { PASSWORD, serve, type TestServer } from '../testing/serve';
 import { closeTill, openTill, type Till, until } from '../testing/tills';
@@ -33,13 +35,15 @@ const tray = (printer: string) => join(server.dataDir, 'spool', `${till.place.ob
 const slips = (printer: string) => (existsSync(tray(printer)) ? readdirSync(tray(printer)).sort() : []);
 const printTo = (place: Place) => till.device.Run.injector.get(slipService).Follow(place);
 
-async function orderFish(comments: string): Promise<void> {
+async function orderFish(comments: string): Promise<Ticket> {
     const place = till.data.place!;
     const cart = place.CreateTicket(null);
     cart.isopen = true;
     const fish = place.products.find(({ name }) => name === 'Merluza a la plancha')!;
     cart.CartAdd(cart.ToCart(fish, [], null, comments));
-    await staff.placeOrder(cart).DoCommit(false);
+    const ticket = staff.placeOrder(cart);
+    await ticket.DoCommit(false);
+    return ticket;
 }
 
 it('a device that dies at any moment leaves an order and its slips, or neither', async () => {
@@ -59,6 +63,34 @@ it('a device that dies at any moment leaves an order and its slips, or neither',
     disk.set = set;
     network.Mend();
     await expect.poll(() => slips('cocina').length, { timeout: 20_000 }).toBeGreaterThan(0);
+});
+
+it.each([
+    ['once', null, 1],
+    ['as each of them says, when one has written an allergy down', 'Alergia al huevo', 2],
+])('where payment comes first, what two devices take the money for is told %s', async (_, note, expected) => {
+    const other = await openTill(server, OWNER, PRINTING);
+    other.device.Run.injector.get(slipService).Follow(other.place);
+    till.place.SetConfigOption('optionPrePayment', true);
+    await till.place.DoCommit(true);
+    const ticket = await orderFish('Poco hecha');
+    const known = () => other.data.storage.GetByRef('TICKET', ticket.objid) as Ticket;
+    await until(() => expect([other.place.IsPrepay, known().Length]).toEqual([true, 1]));
+    const before = slips('cocina').length;
+    other.network.Cut();
+    staff.pay(known(), 'PAYCARD');
+    if (note) known().comments = note;
+    void known().DoCommit(false);
+    staff.pay(ticket, 'PAYCASH');
+    await ticket.DoCommit();
+    await expect.poll(() => slips('cocina').length).toBe(before + 1);
+    other.network.Mend();
+    const isTold = async () => (await other.device.Run.injector.get(storeService).GetSlips()).length === 0;
+    await expect.poll(isTold, { timeout: 20_000 }).toBe(true);
+    expect(slips('cocina')).toHaveLength(before + expected);
+    closeTill(other);
+    till.place.SetConfigOption('optionPrePayment', false);
+    await till.place.DoCommit(true);
 });
 
 async function enter(venue: string, isOnline = true): Promise<void> {

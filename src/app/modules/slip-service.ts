@@ -1,13 +1,12 @@
 import { DOCUMENT, Injectable, OnDestroy, inject } from '@angular/core';
 import type { UpdateRow } from '@wire/records';
 import { RECENT_MS } from '@wire/time';
-import { uuidv4 } from '@wire/uuid';
 import { Subscription, filter, firstValueFrom, map, merge, race, timer } from 'rxjs';
 import { alertService } from './common/alert-service';
 import { languageService } from './common/language-service';
 import { toastService } from './common/toast-service';
 import { dataService } from './data-service';
-import { slipBlocks, slipHead, slipLog, slipMarkup, takeChanges } from './model/paper/order-slip';
+import { slipBlocks, slipHead, slipId, slipLog, slipMarkup, takeChanges } from './model/paper/order-slip';
 import type { Place } from './model/place';
 import { type Printer, asStored } from './model/paper/printed-page';
 import { sharedTime } from './model/values/shared-clock';
@@ -110,7 +109,7 @@ export class slipService implements OnDestroy {
         const head = { ...slipHead(ticket, new Date(sharedTime())), isnew: !isKnown, left: changes.left };
         const common = { place: ticket.place!.objid!, ticket: ticket.objref, made: Date.now(), head };
         const added = [...slipBlocks(ticket, printers, changes)].map(([printer, block]) => {
-            return { ...common, id: uuidv4(), printer: asStored(printer), block };
+            return { ...common, id: slipId(ticket, printer, changes), printer: asStored(printer), block };
         });
         if (!added.length) return;
         ticket.istold = true;

@@ -1,4 +1,6 @@
+import { CRC32 } from '@wire/crc32';
 import { isCalledOff } from '@wire/statuses';
+import { uuidv4 } from '@wire/uuid';
 import { groupLike } from '../values/cart-rows';
 import { kilograms } from '../values/kilograms';
 import { dayAndTime } from '../values/local-time';
@@ -15,6 +17,8 @@ export interface SlipChanges {
     readonly modified: boolean;
     /** The table that it had, when it has moved; null for the bar. */
     readonly left?: string | null;
+    /** Nobody was to prepare the order before it was paid just now. */
+    readonly isReleased?: boolean;
 }
 
 /** Where payment comes first, nobody prepares an order before it is paid, and all of it is told then. */
@@ -42,7 +46,7 @@ export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | 
     // What was taken off before anybody heard of the order must not cancel what is paid.
     const removed = isNew ? [] : [...(edits?.removed ?? [])];
     const left = isKnown ? edits?.left : undefined;
-    const changes = { ...withoutPairs([...added], removed), modified: edits?.head ?? false, left };
+    const changes = { ...withoutPairs([...added], removed), modified: edits?.head ?? false, left, isReleased: isNew };
     return changes.modified || changes.toInsert.length || changes.toDelete.length ? changes : null;
 }
 
@@ -70,8 +74,22 @@ export function likeness({ product, weight, comments, options }: TicketProduct):
     ]);
 }
 
+/**
+ * The name by which the print service knows a slip that comes again. Two devices may take the money for one order before
+ * they hear of each other: what both then tell a printer in the same words is one slip.
+ */
+export function slipId(ticket: Ticket, printer: SlipPrinter, { toInsert, isReleased }: SlipChanges): string {
+    if (!isReleased) return uuidv4();
+    const units = toInsert.filter(item => prints(printer, item.product));
+    const told = units.map(item => `${item.objref} ${likeness(item)}`).sort();
+    const words = JSON.stringify([ticket.comments, ticket.qrcode?.objref, told]);
+    return [ticket.objref, printer.objid ?? printer.type, CRC32(words)].join('-');
+}
+
 /** As much of a printer as tells what it prints. */
 export interface SlipPrinter {
+    /** One of the first generation has none. */
+    readonly objid?: string | null;
     readonly type: string | null;
     readonly updates: boolean;
     Routes?(product: Product): boolean;
