@@ -268,6 +268,20 @@ describe('without a certificate that signs', () => {
     });
 });
 
+it('chains what waited to the last document that is there, also when a later one was lost with the device', async () => {
+    data.files.delete(PEM);
+    const [first, second] = [order(1), order(2)];
+    for (const ticket of [first, second]) await commit(ticket);
+    const { series, invoice } = second.change!;
+    const before = { created: '01-01-2027', series: series!, invoice: 'T00000009', tbai: 'known' };
+    data.last = { ...before, invoice: invoice!, tbai: 'lost', before };
+    data.files.set(PEM, pem.certificate + pem.key);
+    const third = order(3);
+    await commit(third);
+    const chained = [first, second, third].map(ticket => valueOf(documentOf(ticket), 'NumFacturaAnterior'));
+    expect(chained).toEqual(['T00000009', 'T00000001', 'T00000002']);
+});
+
 it('signs without a network what was sold there, and what waited once the certificate can be read', async () => {
     data.files.delete(PEM);
     const waiting = order(1);
