@@ -101,12 +101,12 @@ export class DocumentChain {
     }
 
     /** The invoice that the document of a record names. One without a signature is no part of the chain. */
-    async LastSigned(place: Place): Promise<LastInvoice | null> {
+    async LastSigned(place: Place, change: TicketChange): Promise<LastInvoice | null> {
         const known = await this._data.GetLastInvoice(place);
         const isKnown = ({ reason, series, invoice }: TicketChange) =>
             reason !== 'C' && series === known?.series && invoice === known?.invoice;
         // Its document was lost with the device that made it: it is signed again, now or after others.
-        const last = [...this._missing].some(isKnown) ? known?.before : known;
+        const last = [change, ...this._missing].some(isKnown) ? known?.before : known;
         return last?.tbai ? last : null;
     }
 

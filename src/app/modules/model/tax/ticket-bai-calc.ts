@@ -65,7 +65,7 @@ export class TicketBaiCalc {
 
     /** The invoice that this one names. Another company begins a chain of its own. */
     private async _last(): Promise<LastInvoice | null> {
-        const last = await this._data.documents.LastSigned(this.place!);
+        const last = await this._data.documents.LastSigned(this.place!, this._change);
         return last?.id && !last.id.startsWith(this._series) ? null : last;
     }
 

@@ -282,6 +282,21 @@ it('chains what waited to the last document that is there, also when a later one
     expect(chained).toEqual(['T00000009', 'T00000001', 'T00000002']);
 });
 
+it('an invoice that is signed again never names itself, also when its user leaves the venue meanwhile', async () => {
+    data.files.delete(PEM);
+    const ticket = order(1);
+    await commit(ticket);
+    const { series, invoice } = ticket.change!;
+    const before = { created: '01-01-2027', series: series!, invoice: 'T00000009', tbai: 'known' };
+    vi.spyOn(data, 'GetLastInvoice').mockImplementation(async () => {
+        void data.documents.Leave();
+        return { ...before, invoice: invoice!, tbai: 'lost', before };
+    });
+    data.files.set(PEM, pem.certificate + pem.key);
+    await data.documents.Repair(place);
+    expect(valueOf(documentOf(ticket), 'NumFacturaAnterior')).toBe('T00000009');
+});
+
 it('signs without a network what was sold there, and what waited once the certificate can be read', async () => {
     data.files.delete(PEM);
     const waiting = order(1);
