@@ -78,6 +78,25 @@ it('nothing is left for Back to close once the menu has led out of the venue', a
     await page.context().close();
 });
 
+it('Back closes the menu also where the browser has lost a step back of the application', async () => {
+    const venue = await bar.enter(OWNER, PHONE);
+    const { page } = venue;
+    await venue.openMenu();
+    await venue.entry('logout').click();
+    await page.getByTestId('modal-alert-button-no').waitFor();
+    await page.evaluate(() => {
+        history.go = () => Reflect.deleteProperty(history, 'go');
+    });
+    await page.getByTestId('modal-alert-button-no').click();
+    await page.waitForFunction(() => !Object.hasOwn(history, 'go'));
+    await page.waitForTimeout(1_200);
+    await venue.entry('edituser').click();
+    await page.getByTestId('user-edit-submit-button').waitFor();
+    await page.goBack();
+    await page.getByTestId('user-edit-submit-button').waitFor({ state: 'detached' });
+    await page.context().close();
+});
+
 /** A finger draws the page down, as somebody does who scrolls back up. */
 async function pull(page: Page): Promise<void> {
     const session = await page.context().newCDPSession(page);
@@ -116,6 +135,8 @@ it('an order that was not sent survives Back, a reload and a page that the phone
     await page.getByText('Hay pedidos sin enviar').waitFor();
     await stay.click();
     await stay.waitFor({ state: 'detached' });
+    // Whoever loads anew in the moment in which the question's entry goes stays where they are.
+    await expect.poll(() => page.evaluate(() => history.state.layers)).toBe(1);
     const address = page.url();
     await page.reload();
     await venue.shown();

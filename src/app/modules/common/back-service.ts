@@ -3,6 +3,9 @@ import { Injectable, OnDestroy, effect, inject } from '@angular/core';
 /** A layer that closes often makes room for another one. */
 const CLOSED_MS = 300;
 
+/** A step back that has not come by then was lost: browsers drop some while a page begins. */
+const LOST_MS = 1_000;
+
 interface ToolkitLayer extends HTMLElement {
     readonly backdropDismiss?: boolean;
     /** False on what must stay. */
@@ -99,6 +102,7 @@ export class backService implements OnDestroy {
     }
 
     private _settleSoon(): void {
+        if (this._isLeaving) return;
         clearTimeout(this._timer);
         this._timer = setTimeout(() => this._settle(), CLOSED_MS);
     }
@@ -109,7 +113,15 @@ export class backService implements OnDestroy {
         const open = this._layers.length;
         while (this._entries < open) history.pushState({ ...history.state, layers: ++this._entries }, '');
         this._isLeaving = this._entries > open;
-        if (this._isLeaving) history.go(open - this._entries);
+        if (!this._isLeaving) return;
+        history.go(open - this._entries);
+        this._timer = setTimeout(() => this._giveUp(), LOST_MS);
+    }
+
+    /** Back is the user's again. What opens next takes the entries that are left over. */
+    private _giveUp(): void {
+        this._isLeaving = false;
+        if (this._entries < this._layers.length) this._settle();
     }
 
     private _entriesOf(state: unknown): number {
