@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
+import { entriesGone } from '../support/history';
 
 /** The venues of a person, with the editor of their account. */
 export class VenueChooser {
@@ -26,6 +27,7 @@ export class VenueChooser {
     async logout(): Promise<void> {
         await this.page.getByTestId('user-exit-button').click();
         await this.page.getByTestId('modal-alert-button-si').click();
+        await entriesGone(this.page);
     }
 
     editUser(): Promise<void> {

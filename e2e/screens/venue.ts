@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
+import { entriesGone } from '../support/history';
 
 /** The venue: its panels, its side menu, and the way out. What stands in a panel has a class of its own. */
 export class Venue {
@@ -55,6 +56,7 @@ export class Venue {
         await this.openMenu();
         await this.entry('logout').click();
         await this.page.getByTestId('modal-alert-button-si').click();
+        await entriesGone(this.page);
     }
 
     private _visible(selector: string): Locator {

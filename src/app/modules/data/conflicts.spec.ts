@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { playConflicts } from './testing/conflicts';
 
-/** More of them: npm run soak -- --conflicts 20 */
+/** More of them, with a server that dies: npm run soak -- --conflicts 20 */
 const ROUNDS = 1;
 
 it.concurrent.each([1, 2])(
@@ -10,6 +10,6 @@ it.concurrent.each([1, 2])(
         for (const way of ['log', 'warn', 'error'] as const) {
             vi.spyOn(console, way).mockImplementation(() => undefined);
         }
-        expect(await playConflicts(seed, ROUNDS)).toEqual([]);
+        expect(await playConflicts(seed, ROUNDS, false)).toEqual([]);
     },
 );

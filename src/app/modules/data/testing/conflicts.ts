@@ -11,6 +11,8 @@ import { Evening } from './evening';
 import { MortalServer } from './mortal-server';
 import { all, until } from './person';
 
+/** In a round. */
+const ORDERS = 30;
 /** How long the devices may take to agree on what is right. */
 const PATIENCE_MS = 30_000;
 /** The server hears some things twice. */
@@ -19,9 +21,9 @@ const UNSURE = { ...STEADY, lostAnswer: 0.3, repeated: 0.2 };
 /**
  * Composed conflicts: devices that don't hear of each other each do one or two things to the same orders, and are heard one
  * after the other. Then what is owed is given back, and money, units, invoices and documents have to be right, order by
- * order. Answers what went wrong, each with the steps that led to it.
+ * order. Answers what went wrong, each with the steps that led to it. The server may die at any moment, which no seed repeats.
  */
-export async function playConflicts(seed: number, rounds: number, orders = 30): Promise<string[]> {
+export async function playConflicts(seed: number, rounds: number, isDying = true): Promise<string[]> {
     prepareNodeXml();
     const dice = new Dice(seed);
     const server = await MortalServer.Start();
@@ -39,10 +41,10 @@ export async function playConflicts(seed: number, rounds: number, orders = 30): 
             staff.push(new Colleague(name, email, bar.place, new Evening(true), own, server.Transport));
         }
         await Promise.all(staff.map(person => person.Open()));
-        await server.Kill(true);
+        await server.Kill(isDying);
         for (let round = 1; round <= rounds; round++) {
             const list = Array.from(
-                { length: orders },
+                { length: ORDERS },
                 (_, at) => new ConflictOrder(`${round}.${at + 1}`, new Dice(dice.Below(2 ** 31))),
             );
             const found = await playRound(list, staff, dice);
