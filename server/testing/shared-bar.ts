@@ -49,7 +49,7 @@ export async function openSharedBar() {
         table,
         /** The tickets since `forget`. */
         fresh,
-        forget: () => void (earlier = new Set(ticketsOf(tills[0]).map(({ objid }) => objid))),
+        forget: () => void (earlier = new Set(tills.flatMap(ticketsOf).map(({ objid }) => objid))),
 
         async order(...items: Product[]): Promise<Ticket> {
             const cart = place.CreateTicket(table);
