@@ -1,7 +1,7 @@
 import { TicketFlags } from '@wire/flags';
 import { RECENT_MS } from '@wire/time';
 import { readFileSync } from 'node:fs';
-import { awaitsPayment, slipBlocks, slipHead, slipMarkup } from '../../src/app/modules/model/paper/order-slip';
+import { awaitsPayment, slipBlocks, slipHead, slipId, slipMarkup } from '../../src/app/modules/model/paper/order-slip';
 import type { PlacePrint } from '../../src/app/modules/model/place-print';
 import { asStored, cutToLength, lookOf, NO_MARGINS, pageText } from '../../src/app/modules/model/paper/printed-page';
 import type { Ticket } from '../../src/app/modules/model/ticket';
@@ -63,10 +63,14 @@ function makeSlips(ticket: Ticket, toInsert: readonly TicketProduct[], store: St
     const service = serviceOf(store, place);
     if (!service || !toInsert.length) return;
     const printers = (ticket.data.storage.GetByRef('RASPPI', service.objid) as PlacePrint).ActivePrinters;
-    const blocks = slipBlocks(ticket, printers, { toInsert, toDelete: [], modified: false });
+    // A waiter who has not heard that it is paid may take the money as well, and tell it.
+    const isReleased = ticket.place!.IsPrepay && !ticket.printed;
+    const changes = { toInsert, toDelete: [], modified: false, isReleased };
+    const blocks = slipBlocks(ticket, printers, changes);
     const head = slipHead(ticket, new Date());
-    const name = [ticket.objid, toInsert[0].objid, toInsert.length].join('-');
+    const own = [ticket.objid, toInsert[0].objid, toInsert.length].join('-');
     for (const [printer, block] of blocks) {
+        const name = isReleased ? slipId(ticket, printer, changes) : own;
         lineUp(store, { place, name, made: Date.now(), printer: asStored(printer), head, block });
     }
     if (!blocks.size || ticket.printed) return;

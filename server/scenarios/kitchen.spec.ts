@@ -11,7 +11,7 @@ import { storeService } from '../../src/app/modules/store-service';
 import { viewService } from '../../src/app/modules/view-service';
 import { PASSWORD, serve, type TestServer } from '../testing/serve';
 import { closeTill, openTill, type Till, until } from '../testing/tills';
-import { follow, insert, sitDown } from '../testing/venue';
+import { follow, insert, sitDown, update } from '../testing/venue';
 
 const OWNER = 'owner@zentabo.example';
 
@@ -91,6 +91,39 @@ it.each([
     closeTill(other);
     till.place.SetConfigOption('optionPrePayment', false);
     await till.place.DoCommit(true);
+});
+
+it('where payment comes first, what a guest pays online while a waiter without a network takes the money is told once', async () => {
+    const { data, device, network, place } = till;
+    printTo(place);
+    place.SetConfigOption('optionPrePayment', true);
+    await place.DoCommit(true);
+    const owner = await follow(server, OWNER, { place: place.objid });
+    const guest = await sitDown(
+        server,
+        owner.all('QRCODE').find(row => row.place === place.objid)!,
+    );
+    const product = place.products.find(({ name }) => name === 'Merluza a la plancha')!.objid;
+    const order = insert('TICKET', { place: place.objid, status: 'AC' });
+    await guest.sync(order, insert('TICKETPRODUCT', { product, status: 'AC' }, { ticket: order.relation }));
+    const tickets = guest.idOf(order);
+    await guest.sync(update('TICKET', tickets, { status: 'PP' }));
+    const known = () => data.storage.GetByRef('TICKET', tickets) as Ticket | null;
+    await until(() => expect(known()?.Length).toBe(1));
+    const before = slips('cocina').length;
+    network.Cut();
+    staff.pay(known()!, 'PAYCASH');
+    await known()!.DoCommit(false);
+    const { redirect } = await guest.device.ask('paypal/checkout.php', { action: 'TICKET', tickets });
+    const body = new URLSearchParams({ ...redirect.data, end: 'pay' });
+    await fetch(`${server.url}zbo-server/paypal/return`, { method: 'POST', redirect: 'manual', body });
+    await expect.poll(() => slips('cocina').length).toBe(before + 1);
+    network.Mend();
+    const isTold = async () => (await device.Run.injector.get(storeService).GetSlips()).length === 0;
+    await expect.poll(isTold, { timeout: 20_000 }).toBe(true);
+    expect(slips('cocina')).toHaveLength(before + 1);
+    place.SetConfigOption('optionPrePayment', false);
+    await place.DoCommit(true);
 });
 
 async function enter(venue: string, isOnline = true): Promise<void> {

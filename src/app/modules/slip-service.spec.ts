@@ -247,6 +247,22 @@ it.each([
     expect(told('cocina', 'Merluza')).toBe(slips);
 });
 
+it('where payment comes first, what a colleague has told is not told again when the order is opened again and paid here', async () => {
+    bar.place.SetConfigOption('optionPrePayment', true);
+    const ticket = await placed(sell('Merluza', 'KIT'));
+    const { orderno } = ticket;
+    const paid = { status: 'PD', payment: 'PAYCASH', updated: '2027-01-01 12:00:05', place: '1', orderno };
+    // The slip of the colleague may still wait for its printer.
+    bar.data.Apply({ table: 'TICKET', objid: ticket.objid!, ...paid });
+    staff.reopen(ticket);
+    staff.add(ticket, ticket.ToCart(sell('Tarta', 'KIT'), []));
+    await bar.send(ticket);
+    staff.pay(ticket, 'PAYCARD');
+    await bar.send(ticket);
+    await quiet();
+    expect([told('cocina', 'Merluza'), told('cocina', 'Tarta')]).toEqual([0, 1]);
+});
+
 it('where payment comes first, a unit taken off before does not keep an equal one from the kitchen', async () => {
     bar.place.SetConfigOption('optionPrePayment', true);
     const fish = sell('Merluza', 'KIT');

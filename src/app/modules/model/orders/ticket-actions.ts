@@ -196,8 +196,9 @@ export function reopen(ticket: Ticket): void {
     }
     if (ticket.invoice) ticket.invoice = null;
     ticket.invceac = null;
-    // Others would take it for one that nobody prepares yet, while its slip still waits for its printer.
-    if (ticket.istold) ticket.printed = true;
+    // Others would take it for one that nobody prepares yet, while its slip still waits for its printer. Where payment comes
+    // first, whoever took the money has told all of it.
+    if (ticket.istold || ticket.place?.IsPrepay) ticket.printed = true;
     openAgain(ticket, ['RD', 'PP', 'PD']);
     ticket.Reckon(termsAt(ticket.place!, ticket.created ?? new Date()));
 }
