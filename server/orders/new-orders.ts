@@ -48,26 +48,33 @@ export function takeNewUnits(ticket: Ticket, seen: readonly number[], store: Sto
  * tells all that it has heard of until then. What came since is still to be told.
  */
 export function forgetTold({ echoes }: Applied, { caller, store, payments }: Work, until: number): void {
+    const told = new Set(payments.paidNow);
+    const paysFirst = (ticket: Row | null): ticket is Row =>
+        ticket !== null &&
+        isStaff(caller.roleAt(ticket.place as string)) &&
+        Number(optionOf(store, ticket.place as string, 'optionPrePayment')) > 0;
     for (const { change, objid, before } of echoes) {
-        const { table, touched } = change;
-        if (!before || (table !== 'TICKET' && table !== 'TICKETPRODUCT')) continue;
-        const id = store.ticketOf(table, objid);
         // Few changes make anything known: the others need no look at the order and its venue.
-        const isPaidNow = payments.paidNow.has(id!);
-        if (table === 'TICKET' ? isKnown(before) : before.ticket === id && !isPaidNow) continue;
-        const ticket = store.get('TICKET', id);
-        if (!ticket || !isStaff(caller.roleAt(ticket.place as string))) continue;
-        if (!Number(optionOf(store, ticket.place as string, 'optionPrePayment'))) continue;
-        if (table === 'TICKETPRODUCT') {
-            if (isKnown(ticket)) forgetNewUnit(store, objid);
-            continue;
-        }
+        if (change.table !== 'TICKET' || !before || isKnown(before)) continue;
+        const ticket = store.get('TICKET', objid);
+        if (!paysFirst(ticket)) continue;
         // It may have been paid and opened again since. That its slips have gone out says nothing of what was added later.
+        const { touched } = change;
         const isTold = touched.includes('paidon') || (isKnown(ticket) && touched.some(name => name !== 'flags'));
         // What came while the money was taken was not paid with it: it waits for its own payment.
         const late = lateUnits(ticket, store).map(({ objid }) => objid);
-        if (isTold) forgetNewUnits(store, objid, until, late);
-        else if (isKnown(ticket)) payments.toAddUp.add(objid);
+        if (isTold) {
+            told.add(objid);
+            forgetNewUnits(store, objid, until, late);
+        } else if (isKnown(ticket)) payments.toAddUp.add(objid);
+    }
+    for (const { change, objid, before } of echoes) {
+        if (change.table !== 'TICKETPRODUCT' || !before) continue;
+        const id = store.ticketOf(change.table, objid)!;
+        // A device that has started anew sends its units before it has heard of anything.
+        if (before.ticket === id && !told.has(id)) continue;
+        const ticket = store.get('TICKET', id);
+        if (paysFirst(ticket) && isKnown(ticket)) forgetNewUnit(store, objid);
     }
 }
 

@@ -405,6 +405,22 @@ describe('the kitchen gets the slip of a guest', () => {
         await bar.waiter.sync(update('TICKET', due.objid, { status: 'PD', payment: 'PAYCASH', paidon }), ...marks);
         expect(await stored('TICKET', due.objid)).toMatchObject({ status: 'PD' });
         expect(slips()).toHaveLength(count + 1);
+
+        // Or when the order was opened again before the payment could be sent.
+        const open = await order(guest);
+        await bar.waiter.catchUp();
+        bar.waiter.timestamp = '0';
+        const reopened = update('TICKET', open.objid, {
+            status: 'AC',
+            paidon: null,
+            flags: ticketFlags('NewTicketPrinted'),
+        });
+        await bar.waiter.sync(
+            { ...reopened, changed: ['status', 'paidon', 'flags'], seen: [''] },
+            ...(open.products as string[]).map(line => update('TICKETPRODUCT', line, { flags: events('AC') })),
+        );
+        expect(await stored('TICKET', open.objid)).toMatchObject({ status: 'AC' });
+        expect(slips()).toHaveLength(count + 1);
         await option('optionPrePayment', '0');
     });
 
