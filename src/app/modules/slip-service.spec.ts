@@ -501,7 +501,11 @@ it.each([
     expect(told('cocina', 'Merluza')).toBe(1);
     const [kept, gone] = isTurned ? [waiting, prepared] : [prepared, waiting];
     staff.merge(kept, gone);
-    for (const ticket of [kept, gone]) await bar.send(ticket);
+    await bar.send(kept);
+    // The server would tell what its guest has ordered, unless it hears that this was done.
+    const sent = bar.data.committed.map(({ relation }) => relation.objid);
+    expect(sent).toEqual(expect.arrayContaining(waiting.products.map(({ objid }) => objid)));
+    await bar.send(gone);
     staff.pay(kept, 'PAYCASH');
     await bar.send(kept);
     await quiet();

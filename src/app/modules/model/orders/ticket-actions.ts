@@ -210,6 +210,8 @@ function moveEdits(items: readonly TicketProduct[], from: Ticket, to: Ticket): v
     const untold = items.filter(item => from.Edits?.added.delete(item) || awaitsPayment(from));
     if (awaitsPayment(from) && awaitsPayment(to)) return;
     if (awaitsPayment(to)) {
+        // The server has to hear that they are told here.
+        for (const item of unitsOf(to)) item.Touch();
         untold.push(...unitsOf(to));
         to.printed = true;
     }
