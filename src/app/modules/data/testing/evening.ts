@@ -44,11 +44,14 @@ export class Evening {
         for (const item of items) this._unit(item).isGone = true;
     }
 
-    /** Whether this person may take the money for a ticket, or give it back: nobody else has had to do with it. */
+    /**
+     * Whether this person may take the money for a ticket, or give it back: nobody else has had to do with it. Without its units,
+     * which may still be on their way, nobody knows.
+     */
     IsCashier(person: string, { products, payment }: Ticket): boolean {
         const isHeard = person === OWNER && payment === 'PAYPAL';
         const hands = [null, person, ...(isHeard ? [ONLINE] : [])];
-        return products.every(item => hands.includes(this._unit(item).cashier));
+        return products.length > 0 && products.every(item => hands.includes(this._unit(item).cashier));
     }
 
     /** Somebody looks after the money for a ticket from now on, or nobody. */
