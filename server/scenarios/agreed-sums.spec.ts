@@ -120,6 +120,20 @@ it('a bill that nobody was asked for, as too many had called, can be asked for a
     await until(() => expect([openBills(qrcode!).includes(cart), same(owner, cart).IsToPay]).toEqual([true, false]));
 });
 
+it('nobody orders a coffee with a milk that the owner has just taken off it, at its old price', async () => {
+    const coffee = owner.place.products.find(one => one.IsValid && one.name === 'Café con leche')!;
+    const milks = (product: Product) => product.categories.find(({ name }) => name === 'Leche')!.options;
+    const oat = milks(onPhone(coffee)).find(({ name }) => name === 'Avena')!;
+    cart.CartClear();
+    cart.CartAdd(cart.ToCart(onPhone(coffee), [oat]));
+    const draft = Object.assign(draftOf(coffee), { price: coffee.price! + 1 });
+    milks(draft).find(({ name }) => name === oat.name)!.active = false;
+    expect(await new ProductSaver(owner.data).SaveProduct(owner.place, coffee, draft)).toBe('saved');
+    await until(() => expect(onPhone(draft)?.IsLoaded).toBe(true));
+    expect([await send(), phone.device.messages.at(-1)]).toEqual([false, `@place_order_missing ${coffee.name}`]);
+    cart.CartClear();
+});
+
 it('nobody orders a dish that the owner has just removed; one that was only renamed can be had', async () => {
     const saver = new ProductSaver(owner.data);
     const renamed = Object.assign(draftOf(side), { name: 'Other name' });

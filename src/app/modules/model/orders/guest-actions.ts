@@ -20,17 +20,22 @@ export const isOwnCall = ({ reason }: AskWaiter): boolean => reason !== 'REFUND'
 /** The units that can't be had now. */
 export function missingUnits(ticket: Ticket): readonly TicketProduct[] {
     const ordered = ticket.products.filter(({ status }) => status === 'AC');
-    return ordered.filter(
-        item => !canBeHad(item) || !canOrder(item.product!) || (item.ToInsert && isGone(item.product!)),
-    );
+    return ordered.filter(item => !canBeHad(item) || !canOrder(item.product!) || (item.ToInsert && isGone(item)));
 }
 
-/** It was removed, and not saved anew: then it has the old name, or at least the old place. */
-function isGone(product: Product): boolean {
+/**
+ * The menu no longer has what was chosen: an option of it, or the product itself. One that was saved anew has the old name,
+ * or at least the old place.
+ */
+function isGone(item: TicketProduct): boolean {
+    const product = item.product!;
+    if (presentOf(product)) return !presentChoice(product, chosenOf(item));
     const isThere = ({ IsValid, parent, sort }: Product) =>
         IsValid && sort !== 0 && sort === product.sort && parent === product.parent;
-    return !presentOf(product) && !product.place?.products.some(isThere);
+    return !product.place?.products.some(isThere);
 }
+
+const chosenOf = ({ options }: TicketProduct) => options.map(({ option }) => option);
 
 /** The guest's own order that is not sent yet, or not paid where guests pay first. */
 export function pendingOrder(table: QrCode, session: Session | null): Ticket | null {
@@ -46,11 +51,10 @@ export function pendingOrder(table: QrCode, session: Session | null): Ticket | n
 export function followMenu(cart: Ticket): void {
     if (!cart.isopen) return;
     for (const item of cart.products) {
-        const { product, status, comments, options } = item;
+        const { product, status, comments } = item;
         const isOld = status === 'AC' && product?.status === 'DE' && (item.ToInsert || !isOnMenu(product));
-        const chosen = options.map(({ option }) => option);
         // Without an option that was chosen it is not what the guest wanted.
-        const now = isOld && presentChoice(product, chosen);
+        const now = isOld && presentChoice(product, chosenOf(item));
         if (now) cart.CartSet(item, cart.ToCart(now.product, now.options, null, comments));
     }
     cart.DoUpdate();
