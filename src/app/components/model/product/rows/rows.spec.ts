@@ -37,7 +37,7 @@ it('says of what is in the cart that it has run out meanwhile, and offers no mor
     const { part, settle } = await openScreen(UiCartProduct, { data: bar.data, inputs: { ticket, product } });
     const state = () => [part('productcart-brief-title') !== null, part('productcart-add-button')!.matches('.off')];
     expect(state()).toEqual([false, false]);
-    bar.data.Apply({ table: 'PRODUCT', objid: salad.objid!, status: 'UN' });
+    bar.data.Apply({ table: 'PRODUCT', objid: salad.objid!, place: '1', status: 'UN' });
     await settle();
     expect(state()).toEqual([true, true]);
 });
@@ -56,6 +56,36 @@ it('offers one more of what was saved anew meanwhile, as the menu has it now, an
     expect(part('productcart-brief-title')).toBeNull();
     await tap('productcart-add-button');
     expect(ticket.products.map(({ price }) => price)).toEqual([2.5, 2.7]);
+});
+
+it('says what has run out also of a dish that was saved anew since, until it is there again, and of an option that it has lost', async () => {
+    const [old, now] = [bar.sell(2, 0.5, 0.4), bar.sell(2, 0.5)];
+    const save = ({ objid }: typeof old, status: string) =>
+        bar.data.Apply({ table: 'PRODUCT', objid: objid!, place: '1', name: 'Latte', price: '2.00', status });
+    for (const product of [old, now]) {
+        save(product, 'AC');
+        product.categories[0].options.forEach((option, at) => (option.name = ['Soya', 'Oat'][at]));
+        bar.place.AddProduct(product);
+    }
+    const [soya, oat] = old.categories[0].options;
+    const ticket = bar.order([old, soya], [old, oat]);
+    const rows = ticket.ProductsToPrepare.map(({ product }) => product!);
+    const [kept, lost] = [soya, oat].map(option => rows.find(({ options }) => options[0] === option)!);
+    const inputs = { ticket, product: kept };
+    const { element, part, set, settle } = await openScreen(UiCartProduct, { data: bar.data, inputs });
+    const state = () => [element.querySelectorAll('.missing').length, part('productcart-add-button')!.matches('.off')];
+    save(old, 'DE');
+    for (const [status, missing] of [
+        ['AC', 0],
+        ['UN', 1],
+        ['AC', 0],
+    ] as const) {
+        save(now, status);
+        await settle();
+        expect(state()).toEqual([missing, missing > 0]);
+    }
+    await set({ product: lost });
+    expect(state()).toEqual([1, true]);
 });
 
 it('shows a unit whose product has not come yet, and nothing to tap on without its order', async () => {

@@ -1,7 +1,8 @@
 import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
-import { presentOf } from '../../../../modules/model/catalogue/product-links';
+import { presentChoice, presentOf } from '../../../../modules/model/catalogue/product-links';
 import type { CartProduct } from '../../../../modules/model/orders/cart-products';
+import type { ProductOption } from '../../../../modules/model/product-option';
 import { kilograms } from '../../../../modules/model/values/kilograms';
 import { IonIcon } from '../../../common/icons';
 import { moneyText } from '../../../common/money-texts';
@@ -37,6 +38,11 @@ export class UiProductSums extends languageSupport {
             () => this.row,
             row => row.onRefresh,
         );
+        // What it was saved anew as may run out, too.
+        this.FollowHeld(
+            () => this.row.product?.place,
+            place => place.OnTargetRefresh('PRODUCT'),
+        );
     }
 
     protected get first() {
@@ -46,6 +52,13 @@ export class UiProductSums extends languageSupport {
     protected get isAvailable(): boolean {
         const { product } = this.row;
         return (product && presentOf(product)?.IsAvailable) ?? false;
+    }
+
+    /** The menu may have the product without it by now. */
+    protected canChoose(option: ProductOption): boolean {
+        const { product } = this.row;
+        if (!product || !presentOf(product)) return option.IsAvailable;
+        return option.IsAvailable && (presentChoice(product, [option])?.options[0].IsAvailable ?? false);
     }
 
     protected get unitTotal(): string {

@@ -1,6 +1,5 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { presentChoice, presentOf } from '../../../../modules/model/catalogue/product-links';
-import type { Product } from '../../../../modules/model/product';
+import { presentChoice } from '../../../../modules/model/catalogue/product-links';
 import { IonIcon } from '../../../common/icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { ProductRow } from '../rows/product-row';
@@ -22,15 +21,15 @@ export class UiCartProduct extends ProductRow {
             product => product.onRefresh,
         );
         this.FollowHeld(
-            () => this.product.product,
-            product => product.OnRefresh,
-            product => this._warn(product),
+            () => this.product.product?.place,
+            place => place.OnTargetRefresh('PRODUCT'),
+            () => this._warn(),
         );
     }
 
     /** What has run out meanwhile unfolds, with its warning, while the order can still be changed. */
-    private _warn(product: Product): void {
-        if (this.ticket && !product.IsVarious && !presentOf(product)?.IsAvailable) this.ShowOptions.set(true);
+    private _warn(): void {
+        if (this.ticket && !this.CanAdd) this.ShowOptions.set(true);
     }
 
     /** One more comes from the menu as it is now: another price there does not mean that the dish has run out. */
