@@ -13,6 +13,7 @@ import { draftOf } from '../../src/app/modules/model/catalogue/product-draft';
 import { followProduct } from '../../src/app/modules/model/catalogue/product-holders';
 import { mapOptions } from '../../src/app/modules/model/catalogue/product-links';
 import { QrCode } from '../../src/app/modules/model/qr-code';
+import { storeService } from '../../src/app/modules/store-service';
 import { TestDevice } from '../../src/app/modules/sync/testing/test-device';
 import { viewService } from '../../src/app/modules/view-service';
 import { PASSWORD, serve, type TestServer } from '../testing/serve';
@@ -175,6 +176,30 @@ it('makes a venue with all that its settings hold in one commit', async () => {
     expect(made.filter(object => !object?.objid)).toEqual([]);
     expect(place.areas).toEqual([area]);
     expect(device.messages).toEqual([]);
+});
+
+it('a venue that was just made opens again after a crash, with the order that was being taken', async () => {
+    const { data, device } = start();
+    expect(await data.DoLogin('owner@zentabo.example', PASSWORD, true)).toBe(true);
+    const place = new Place(null, data);
+    await data.SetPlace(place);
+    Object.assign(place, { user: data.user, name: 'Horno Nuevo', status: 'AC' });
+    expect(await place.DoCommit(true)).toBe(true);
+    const loaf = Object.assign(new Product(null, data), { place, name: 'Hogaza', status: 'AC', price: 2.8 });
+    place.AddChild('products', loaf);
+    expect(await loaf.DoCommit(true)).toBe(true);
+    const cart = place.CreateTicket(null);
+    cart.CartAdd(cart.ToCart(loaf, []));
+    const stored = device.Run.injector.get(storeService);
+    await vi.waitFor(async () => expect(await stored.GetCarts()).toHaveLength(1));
+
+    data.ngOnDestroy();
+    device.Crash();
+    const again = device.Start().injector.get(dataService);
+    devices.push({ device, data: again });
+    expect(await again.DoStored()).toBe(true);
+    await until(() => expect(again.place?.cart[0]?.products[0]?.product?.name).toBe('Hogaza'));
+    expect(again.place!.objid).toBe(place.objid);
 });
 
 it('saves a changed group in place, with the products in it and what lists it', async () => {

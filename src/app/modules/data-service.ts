@@ -75,7 +75,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
             this._sync.OnExpired.subscribe(() => void this._expired()),
             this._sync.OnReleased.subscribe(() => globalThis.location?.reload()),
             this._sync.OnReload.subscribe(change => this._restore(change)),
-            this._sync.OnIdentity.subscribe(row => this.GetByRef(row.table, null, row._uuid)?.TakeIdentity(row)),
+            this._sync.OnIdentity.subscribe(row => this._identify(row)),
             this._sync.OnChange.subscribe(row => this._apply(row)),
         ];
     }
@@ -436,6 +436,17 @@ export class dataService implements ModelSurroundings, OnDestroy {
     }
 
     // Rows
+
+    private _identify(row: UpdateRow): void {
+        const object = this.GetByRef(row.table, null, row._uuid);
+        if (!object) return;
+        const isMade = !object.objid;
+        object.TakeIdentity(row);
+        if (!isMade || object !== this.place) return;
+        // It was opened before there was an id to find it by.
+        this._sync.KeepPlace(this.place);
+        void this._carts.Open();
+    }
 
     private _apply(row: UpdateRow): void {
         const { table, objid } = row;

@@ -290,12 +290,17 @@ export class syncService implements OnDestroy {
     async SetPlace(place: SessionPlace | null): Promise<void> {
         await this._loop._pauseRefresh();
         this.Pending.DoNotify = place !== null;
-        if (place !== this.Session.place) this._store.UpdateToken({ placeid: place?.objref ?? null });
+        if (place !== this.Session.place) this.KeepPlace(place);
         this.Session.place = place;
         this.Session.qrcode = null;
         if (place && !place.objid) this.Pending.Stage = 9;
         void this._loop._resumeRefresh();
         if (place) await this.GetLastServed(place);
+    }
+
+    /** The device opens this venue again the next time. */
+    KeepPlace(place: SessionPlace | null): void {
+        this._store.UpdateToken({ placeid: place?.objref ?? null });
     }
 
     async SetTable(qrcode: SessionTable | null): Promise<void> {

@@ -34,7 +34,7 @@ export class KeptCarts {
 
     constructor(private readonly _data: dataService) {
         const isLoaded = ({ act }: { act: number }) => act === 1;
-        this._loading = this._sync.OnRefreshPercent.pipe(filter(isLoaded)).subscribe(() => void this._open());
+        this._loading = this._sync.OnRefreshPercent.pipe(filter(isLoaded)).subscribe(() => void this.Open());
     }
 
     /**
@@ -59,7 +59,8 @@ export class KeptCarts {
         return user?.objid ? `USER@${user.objid}` : null;
     }
 
-    private async _open(): Promise<void> {
+    /** Asked again once a venue that was made here has its id. */
+    async Open(): Promise<void> {
         const { place } = this._data;
         const who = this._who;
         if (!place?.objid || !who || place === this._place) return;
