@@ -13,10 +13,15 @@ beforeEach(() => {
     document.body.innerHTML = `
         <button id="pay"><b></b><i></i></button><button id="next"></button><div id="around"></div>
         <ui-ticket-select>
-            <button class="face" id="beers"></button><button class="face" id="beer"></button><button id="drop"></button>
+            <div><button class="face" id="beers"></button></div>
+            <div><button class="face" id="beer"></button><button class="drop" id="bin"></button></div>
         </ui-ticket-select>`;
     // Nothing is laid out here: one thing at a time is under the finger.
-    document.elementsFromPoint = () => (cover().hidden ? [under] : [cover(), under]);
+    document.elementsFromPoint = () => {
+        const card = under.matches('.drop') ? under.parentElement!.querySelectorAll<HTMLElement>('.drop, .face') : [];
+        const inReach = [...card].reverse().filter(({ style }) => style.pointerEvents !== 'none');
+        return [...(cover().hidden ? [] : [cover()]), ...(inReach.length ? inReach : [under])];
+    };
     TestBed.inject(tapService);
 });
 afterEach(() => vi.useRealTimers());
@@ -25,7 +30,7 @@ it.each([
     ['another button', '#pay', '#next', true],
     ['what lies around a dialog', '#pay', '#around', true],
     ['the same button, drawn anew', '#pay b', '#pay i', false],
-    ['what takes a product away again', '#beer', '#drop', true],
+    ['what takes another product away', '#beers', '#bin', true],
     ['a product where its group was, which is tapped by heart', '#beers', '#beer', false],
 ])('a second tap at once, on %s', (_what, first, second, isCovered) => {
     under = document.querySelector(first)!;
@@ -38,6 +43,21 @@ it.each([
     expect(cover().hidden).toBe(!isCovered);
     vi.advanceTimersByTime(150);
     expect(cover().hidden).toBe(true);
+});
+
+it('whoever taps four loaves in the corner of their card gets four: the bin there takes no taps until the finger rests', () => {
+    const [loaf, bin] = ['#beer', '#bin'].map(id => document.querySelector(id)!);
+    const reached = () => document.elementsFromPoint(0, 0)[0];
+    under = loaf;
+    for (let count = 0; count < 4; count++) {
+        loaf.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+        // It comes with the first one.
+        under = bin;
+        vi.advanceTimersByTime(600);
+        expect(reached()).toBe(loaf);
+    }
+    vi.advanceTimersByTime(1_000);
+    expect(reached()).toBe(bin);
 });
 
 it('what comes to a finger in two steps is covered no longer than what comes at once', () => {

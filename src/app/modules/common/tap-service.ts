@@ -7,7 +7,8 @@ const ANSWER_MS = 1_000;
 
 /**
  * A second tap of a hasty finger belongs to what stood there before: it neither pays the order that has moved up, nor goes
- * through a dialog that has closed. What comes under a finger that has just tapped is covered at first, just there.
+ * through a dialog that has closed. What comes under a finger that has just tapped is covered at first, just there. Only the
+ * bin that comes onto a product with its first unit lets the taps through, for they mean more of it.
  */
 @Injectable({ providedIn: 'root' })
 export class tapService implements OnDestroy {
@@ -15,6 +16,9 @@ export class tapService implements OnDestroy {
     private readonly _end = new AbortController();
     private _look = () => {};
     private _frame = 0;
+    /** The card of the product that was tapped, and its bin while taps go through that. */
+    private _card: Element | null = null;
+    private _bin: HTMLElement | null = null;
 
     constructor() {
         this._cover.className = 'zb-cover';
@@ -40,6 +44,7 @@ export class tapService implements OnDestroy {
         // Keys click as well, and have no spot.
         if (!detail || target === this._cover) return;
         this._rest();
+        this._card = (target as Element).closest('.face')?.parentElement ?? null;
         Object.assign(this._cover.style, { left: `${clientX}px`, top: `${clientY}px` });
         let control = this._controlAt(clientX, clientY);
         let [until, end] = [0, 0];
@@ -64,10 +69,18 @@ export class tapService implements OnDestroy {
         cancelAnimationFrame(this._frame);
         this._look = () => {};
         this._cover.hidden = true;
+        this._bin?.style.removeProperty('pointer-events');
+        this._bin = null;
     }
 
     private _controlAt(x: number, y: number): Element | undefined {
         const found = document.elementsFromPoint(x, y).find(element => element !== this._cover);
+        const bin = found?.closest<HTMLElement>('ui-ticket-select .drop');
+        if (bin && bin.parentElement === this._card) {
+            this._bin = bin;
+            bin.style.pointerEvents = 'none';
+            return this._controlAt(x, y);
+        }
         // The menu is tapped by heart: the beers, and then the one that comes to the same spot.
         const menu = found?.closest('.face')?.closest('ui-ticket-select');
         return menu ?? found?.closest('button, a, label') ?? found;
