@@ -1,6 +1,7 @@
+import { isSame, mapOptions } from '../../../../modules/model/catalogue/product-links';
 import type { Place } from '../../../../modules/model/place';
 import type { Product } from '../../../../modules/model/product';
-import type { ProductSelect } from '../../../../modules/model/product-select';
+import type { ItemWithOptions, ProductSelect } from '../../../../modules/model/product-select';
 import type { Ticket } from '../../../../modules/model/ticket';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import type { AccessMode } from '../../../../modules/view-service';
@@ -16,11 +17,19 @@ export function unitsInCart(
 ): readonly TicketProduct[] {
     const units = ticket.products.filter(({ status }) => status !== 'DE');
     if (product.isgroup) return units.filter(unit => unit.product?.IsChild(product));
-    const own = units.filter(unit => unit.product === product);
+    const own = units.filter(unit => isSame(unit.product, product));
     if (!choice || !own.length) return own;
+    const isChosen = (select: ProductSelect, unit: TicketProduct) => select.IsChosen(asOnMenu(unit, product));
     const { direct } = choice;
-    if (direct) return own.filter(unit => direct.IsChosen(unit));
-    return own.filter(unit => unit.options.length && !product.selects.some(select => select.IsChosen(unit)));
+    if (direct) return own.filter(unit => isChosen(direct, unit));
+    return own.filter(unit => unit.options.length && !product.selects.some(select => isChosen(select, unit)));
+}
+
+/** What was ordered before the product was saved anew has the options of its old record. */
+function asOnMenu(unit: TicketProduct, product: Product): ItemWithOptions {
+    if (unit.product === product) return unit;
+    const now = mapOptions(unit.product!, product);
+    return { options: unit.options.map(({ option }) => ({ option: (option && now.get(option)) ?? null })) };
 }
 
 type Counts = ReadonlyMap<Product, number>;

@@ -3,6 +3,7 @@ import { filter } from 'rxjs';
 import { alertService } from '../../../../modules/common/alert-service';
 import { GenericUtils } from '../../../../modules/common/generic-utils';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { isSame } from '../../../../modules/model/catalogue/product-links';
 import type { Product } from '../../../../modules/model/product';
 import type { ProductSelect } from '../../../../modules/model/product-select';
 import type { Ticket } from '../../../../modules/model/ticket';
@@ -148,7 +149,7 @@ export class UiProductThumbnail extends languageSupport implements OnChanges {
             const count = [this.item.name ?? '', units.length];
             if (!(await this._alert.Ask(this.tr(title), this.tr(message, count)))) return;
         }
-        ticket!.CartClear(units.filter(unit => unit.product === product));
+        ticket!.CartClear(units.filter(unit => isSame(unit.product, product)));
     }
 
     private _count(): readonly TicketProduct[] {
