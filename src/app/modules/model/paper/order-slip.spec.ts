@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { slipBlocks, slipHead, slipLog, slipMarkup, takeChanges, type SlipPrinter } from './order-slip';
 import { openBar } from '../testing/test-bar';
-import { placeOrder } from '../orders/ticket-actions';
+import { moveTo, placeOrder, split } from '../orders/ticket-actions';
 
 it('each printer gets what is prepared there, like units on one line, and nobody else hears of it', () => {
     const bar = openBar();
@@ -70,4 +70,25 @@ it('a dish at another price is no other dish, also when its product was made ane
         return takeChanges(ticket, false);
     };
     expect([withNotes('Paella'), withNotes('Fideos')?.toInsert.length]).toEqual([null, 1]);
+});
+
+it('a part of an order that goes to another table names its dishes, which were told under another number', () => {
+    const bar = openBar();
+    bar.place.SetConfigOption('optionTrackTicket', true);
+    const [fish, meat, wine] = ['Merluza', 'Entrecot', 'Tinto'].map(name => {
+        return Object.assign(bar.sell(9), { name, type: name === 'Tinto' ? 'BAR' : 'KIT' });
+    });
+    const ticket = placeOrder(bar.order(fish, meat, wine, meat));
+    ticket.printed = true;
+    ticket.TakeEdits();
+    const [, steak, glass, served] = ticket.products;
+    served.AddEvent('RD');
+    const part = split(ticket, steak, glass, served)!;
+    expect(takeChanges(part, false)).toBeNull();
+    moveTo(part, null);
+    const kitchen: SlipPrinter = { type: 'KIT', updates: true };
+    const block = slipBlocks(part, [kitchen], takeChanges(part, false)!).get(kitchen)!;
+    const markup = slipMarkup('1', { ...slipHead(part, new Date()), left: '12' }, block, key => key);
+    expect(markup).toMatch(/barticket.*moveditems.*1 x Entrecot/s);
+    expect(markup).not.toMatch(/Merluza|Tinto|newitems|[^1] x /);
 });

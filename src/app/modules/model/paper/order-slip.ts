@@ -124,21 +124,30 @@ interface GroupedLine {
 export interface SlipBlock {
     readonly toInsert: readonly GroupedLine[];
     readonly toDelete: readonly GroupedLine[];
+    /** What is still to come, when the order has moved. A slip that an earlier version has left names none. */
+    readonly moved?: readonly GroupedLine[];
 }
 
 /** The slips that a change of an order gives, by printer. Those who prepare nothing of the order get none. */
 export function slipBlocks<P extends SlipPrinter>(
     ticket: Ticket,
     printers: readonly P[],
-    { toInsert, toDelete, modified }: SlipChanges,
+    { toInsert, toDelete, modified, left }: SlipChanges,
 ): Map<P, SlipBlock> {
     const blocks = new Map<P, SlipBlock>();
+    // The number says not which dishes they are: they may have been ordered under another one, and parted off since.
+    const isMoved = (item: TicketProduct) => item.status === 'AC' && !item.IsServed && !toInsert.includes(item);
+    const moved = left === undefined ? [] : ticket.products.filter(isMoved);
     for (const printer of printers) {
         const isRouted = (item: TicketProduct) => prints(printer, item.product);
         if (!ticket.products.some(isRouted)) continue;
         const [added, removed] = [toInsert.filter(isRouted), toDelete.filter(isRouted)];
         if (!modified && !added.length && !removed.length) continue;
-        blocks.set(printer, { toInsert: groupedLines(added), toDelete: groupedLines(removed) });
+        blocks.set(printer, {
+            toInsert: groupedLines(added),
+            toDelete: groupedLines(removed),
+            ...(moved.length ? { moved: groupedLines(moved.filter(isRouted)) } : {}),
+        });
     }
     return blocks;
 }
@@ -199,17 +208,17 @@ const cell = (columns: number, style: string, markup: string) =>
 const table = (kind: string, rows: readonly string[]) => `<table class="${kind}">${rows.join('')}</table>`;
 
 /** The slip of one printer, as it is printed. By its `id` the print service knows one that comes again. */
-export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: SlipBlock, tr: Texts): string {
+export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete, moved }: SlipBlock, tr: Texts): string {
     const placeOf = (number: string | null) =>
         number ? `${tr('@place_print_ticket_table')}: ${escapeText(number)}` : tr('@place_print_ticket_barticket');
     const known = head.isnew ? '@place_print_ticket_newticket' : '@place_print_ticket_udtticket';
-    const items = (title: string, lines: readonly GroupedLine[], isGone: boolean) =>
-        row(cell(12, isGone ? 'bold gone' : 'bold', tr(title))) +
-        lines.map(line => itemRows(line, isGone, tr)).join('');
+    const items = (title: string, lines: readonly GroupedLine[], kind: 'new' | 'gone' | 'moved') =>
+        row(cell(12, kind === 'gone' ? 'bold gone' : 'bold', tr(title))) +
+        lines.map(line => itemRows(line, kind, tr)).join('');
     // People call out what comes after the day.
     const [, day, number] = /^(.*-)?(.*)$/s.exec(escapeText(head.order))!;
     const order = `<b>${day ? `<span class="day">${day}</span>` : ''}${number}</b>`;
-    const moved =
+    const way =
         head.left === undefined ? '' : `<span class="strike">${placeOf(head.left)}</span> &gt; ${placeOf(head.table)}`;
     const parts = [
         table(head.table ? 'head' : 'head bar', [
@@ -219,23 +228,30 @@ export function slipMarkup(id: string, head: SlipHead, { toInsert, toDelete }: S
             head.toccl
                 ? row(cell(12, 'left gone', tr('@place_print_ticket_canceled')))
                 : row(cell(12, 'left', tr(known))),
-            moved && row(cell(12, 'left gone', moved)),
+            way && row(cell(12, 'left gone', way)),
             row(cell(6, 'left', head.date), cell(6, 'right', head.time)),
         ]),
         head.comments && !head.toccl ? table('notes', [row(cell(12, 'italic', escapeText(head.comments)))]) : '',
-        toInsert.length ? table('items', [items('@place_print_ticket_newitems', toInsert, false)]) : '',
-        toDelete.length ? table('items', [items('@place_print_ticket_delitems', toDelete, true)]) : '',
+        moved?.length ? table('items', [items('@place_print_ticket_moveditems', moved, 'moved')]) : '',
+        toInsert.length ? table('items', [items('@place_print_ticket_newitems', toInsert, 'new')]) : '',
+        toDelete.length ? table('items', [items('@place_print_ticket_delitems', toDelete, 'gone')]) : '',
     ];
     return `<div class="slip" id="${id}">${parts.join('')}</div>`;
 }
 
-function itemRows({ count, value }: GroupedLine, isGone: boolean, tr: Texts): string {
+function itemRows({ count, value }: GroupedLine, kind: 'new' | 'gone' | 'moved', tr: Texts): string {
     const { product, code, options, comments, weight } = value;
     const size = weight === null ? '' : ` (${kilograms(weight)}${tr('@kilograms')})`;
     const name = `${code ? `[${escapeText(code)}] ` : ''}${escapeText(product)}${size}`;
-    const what = isGone ? `<span class="strike">${name}</span>` : name;
+    const what = kind === 'gone' ? `<span class="strike">${name}</span>` : name;
     return [
-        row(cell(12, 'left', `<div class="ticket-item">${count} x ${what}</div>`)),
+        row(
+            cell(
+                12,
+                'left',
+                `<div class="${kind === 'moved' ? 'moved-item' : 'ticket-item'}">${count} x ${what}</div>`,
+            ),
+        ),
         comments ? row(cell(12, 'italic', escapeText(comments))) : '',
         ...options.map(option => row(cell(12, 'left', `- ${escapeText(option)}`))),
     ].join('');
