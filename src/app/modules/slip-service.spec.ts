@@ -41,6 +41,8 @@ const Tell = vi.fn();
 const ShowAlert = vi.fn();
 const minute = new Subject<void>();
 const OnOnline = new Subject<boolean>();
+/** Brings what colleagues have done meanwhile. */
+const ForceRefresh = vi.fn(async () => true);
 const view = { OnOnline, IsOnline: true };
 
 /** The printing of a page that has just been opened. */
@@ -79,7 +81,10 @@ function open(place = bar.place): void {
             { provide: printService, useValue: print },
             { provide: storeService, useValue: store },
             { provide: toastService, useValue: { ShowAlert } },
-            { provide: syncService, useValue: { OnIdentity, IdOf: (uuid: string) => ids.get(uuid) ?? null } },
+            {
+                provide: syncService,
+                useValue: { OnIdentity, ForceRefresh, IdOf: (uuid: string) => ids.get(uuid) ?? null },
+            },
             { provide: viewService, useValue: view },
         ],
     });
@@ -194,6 +199,25 @@ it('says which table the guests have left, as long as something is still to come
     expect(await move(unpaid, null)).toEqual(told);
     staff.pay(unpaid, 'PAYCASH');
     expect(await move(unpaid, null)).toEqual([...told, undefined]);
+});
+
+it('a slip that comes late names the table to which a colleague has moved the order meanwhile', async () => {
+    const fish = sell('Merluza', 'KIT');
+    const ticket = await placed(fish);
+    await quiet();
+    failures = 1;
+    ticket.CartAdd(ticket.ToCart(fish, []));
+    await bar.send(ticket);
+    await quiet();
+    failures = 0;
+    ForceRefresh.mockImplementationOnce(async () => {
+        ticket.qrcode = null;
+        return true;
+    });
+    OnOnline.next(true);
+    await quiet();
+    const tables = paper['cocina'].map(page => page.querySelector('.head .right')!.textContent);
+    expect(tables).toEqual(['@place_print_ticket_table: 12', '@place_print_ticket_barticket']);
 });
 
 it.each([

@@ -20,6 +20,8 @@ import { viewService } from './view-service';
 const SOURCE = 'orders';
 /** So long those who cook wait for the number of an order. */
 const NUMBER_MS = 3_000;
+/** So long what has waited already waits for news of its order. */
+const NEWS_MS = 3_000;
 /** A disk that does not answer keeps no slip waiting for longer. */
 const STORED_MS = 1_000;
 /** The printer may be there again any moment, and others send it their orders then. */
@@ -131,6 +133,8 @@ export class slipService implements OnDestroy {
         });
         if (!this._slips.length) return;
         this._giveUp();
+        // Colleagues may have moved the order while its slip was waiting.
+        await firstValueFrom(race(this._sync.ForceRefresh(), timer(NEWS_MS)));
         const tickets = new Set(this._slips.flatMap(slip => this._ticketOf(slip) ?? []));
         const unnumbered = this._slips.filter(slip => !slip.head.order);
         const unknown = unnumbered.filter(slip => !this._ticketOf(slip)).map(({ ticket }) => ticket);
@@ -262,14 +266,16 @@ export class slipService implements OnDestroy {
     }
 
     private async _send(slip: StoredSlip): Promise<boolean> {
-        const { id, ticket: objref, head, block } = slip;
+        const { id, ticket: objref, block } = slip;
+        const ticket = this._ticketOf(slip);
+        // The dishes go to where the guests sit by now.
+        const head = ticket ? { ...slip.head, table: ticket.qrcode?.number ?? null } : slip.head;
         const place = this._data.GetByRef('PLACE', slip.place) as Place | null;
         const page = this._document.createElement('div');
         // Two equal rounds are two slips, and one whose answer was lost is the same one.
         page.innerHTML = slipMarkup(id, head, block, key => this._lang.tr(key));
         const job = { objref, orderno: head.order, place };
         if (!(await this._print.SendChange(SOURCE, job, this._printerOf(slip)!, page))) return false;
-        const ticket = this._ticketOf(slip);
         if (ticket && !ticket.printed) {
             ticket.printed = true;
             // A device that dies before that is safe has its slip again: else nobody would know that the order was told.
