@@ -66,9 +66,12 @@ function checkSlips({ place }: Owner, tickets: readonly Ticket[], dataDir: strin
         const { made, left } = readSlips(dataDir, `${place.objid}-${device}`);
         const told = made.map(({ unit }) => unit);
         // Where payment comes first, one device may take the money for an order while another, which has not heard of
-        // that, merges it with one that is known: both tell it. So does the server when its guest pays online.
+        // that, merges it with one that is known: both tell it. What the first had not heard of the server tells in its
+        // place, and what a guest has paid online.
+        const isToldFor = ({ by, unit, order }: SlipUnit) =>
+            paidOnline.has(unit) || made.some(other => other.order === order && other.by && other.by !== by);
         const isToldByBoth = (one: SlipUnit, other: SlipUnit) =>
-            place.IsPrepay && one.by !== other.by && ((one.by && other.by) || paidOnline.has(one.unit));
+            place.IsPrepay && one.by !== other.by && ((one.by && other.by) || isToldFor(one.by ? one : other));
         const isRepeated = (one: SlipUnit, other: SlipUnit) => one.unit === other.unit && !isToldByBoth(one, other);
         const isPrepared = ({ product }: TicketProduct) => type === 'BAR' || product?.type === type;
         const expected = units.filter(isPrepared).map(nameOf);

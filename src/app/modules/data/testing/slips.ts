@@ -45,6 +45,7 @@ export interface SlipUnit {
     readonly unit: string;
     /** The device that told it; none for the server. */
     readonly by: string | null;
+    readonly order: string;
 }
 
 /** What a printer was told to prepare, and what to leave, by the names that stand on the slips. */
@@ -57,10 +58,11 @@ export function readSlips(dataDir: string, printer: string): { readonly made: Sl
         const page = sheet.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&quot;', '"');
         const device = name.split('-')[2];
         const by = device === SERVER ? null : device;
+        const order = /<title>([^<]*)/.exec(page)?.[1] ?? '';
         for (const [, count, strike, unit] of page.matchAll(ITEM)) {
             for (let at = 0; at < Number(count); at++) {
                 if (strike) left.push(unit);
-                else made.push({ unit, by });
+                else made.push({ unit, by, order });
             }
         }
     }
