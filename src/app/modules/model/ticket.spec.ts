@@ -2,6 +2,7 @@ import { TicketFlags } from '@wire/flags';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { toCents } from './values/price-parts';
 import type { Product } from './product';
+import * as staff from './orders/ticket-actions';
 import { openBar } from './testing/test-bar';
 import type { Ticket } from './ticket';
 import { TicketExtra } from './ticket-extra';
@@ -215,6 +216,26 @@ describe('a row of the server', () => {
             await ticket.DoCommit();
         }
         expect(data.committed.map(({ seen }) => seen)).toEqual([[''], ['']]);
+    });
+
+    const paid = { status: 'PD', payment: 'PAYCASH', paidon: '2027-01-01 12:00:00' };
+    const charged = { status: 'PP', payment: 'PAYACCOUNT', account: '7' };
+
+    it.each<[string, object, (ticket: Ticket) => void]>([
+        ['settles the account', charged, ticket => (ticket.payment = 'PAYCASH')],
+        ['opens the order again', paid, ticket => staff.reopen(ticket)],
+        ['gives money back', paid, ticket => ticket.GiveBack([], 3, 3)],
+    ])('that brings a payment while changes are being handed on is known to whoever then %s', async (_, news, Do) => {
+        const row = { table: 'TICKET', objid: '5', place: '1', price: '3' } as const;
+        data.Apply({ ...row, status: 'AC' });
+        const ticket = data.Get<Ticket>('TICKET', '5');
+        ticket.status = 'RD';
+        const record = await ticket.Commit[0].record;
+        data.Apply({ ...row, ...news, payid: 'a' });
+        ticket.OnAccepted(record!);
+        Do(ticket);
+        await ticket.DoCommit();
+        expect(data.committed[0].seen).toEqual(['', 'a']);
     });
 
     it('whose payment nobody here had heard of opens no order again when the device restarts with changes of it', async () => {

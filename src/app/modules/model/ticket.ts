@@ -76,6 +76,8 @@ export class Ticket extends TicketRecords {
     private _edits: TicketEdits | null = null;
     /** The payment that had been heard of here before the ticket was changed: the server may know of another one. */
     private _payment = '';
+    /** Payments that have come since, and about which somebody here has done something: that is no second payment. */
+    private readonly _handled = new Set<string>();
     private _money: TakenPayment | null = null;
     private _back: GivenBack | null = null;
     private _charged: ChargedAccount | null = null;
@@ -436,6 +438,7 @@ export class Ticket extends TicketRecords {
     }
 
     override set payment(value: PaymentCode | null) {
+        this._Handle();
         if (value && !this.IsPaid) {
             const drawer =
                 (value === 'PAYCASH' && this.place?.OpenOnCash) || (value === 'PAYCARD' && this.place?.OpenOnCard);
@@ -461,8 +464,14 @@ export class Ticket extends TicketRecords {
         }
     }
 
+    private _Handle(): void {
+        const shown = paymentOf(this.Change);
+        if (shown) this._handled.add(shown);
+    }
+
     /** Notes that the money for these units goes back, `once` of which was charged for the ticket and not for them. */
     GiveBack(items: readonly TicketProduct[], amount: number, once: number): void {
+        this._Handle();
         const charges = items.map(item => item.OfferCharge());
         const shares = shareOut(toCents(amount - once), charges);
         const amounts = Object.fromEntries(items.map((item, at) => [item.objid ?? item._uuid, shares[at]]));
@@ -719,7 +728,8 @@ export class Ticket extends TicketRecords {
 
     protected override _ChangesTaken(record: ChangeRecord): void {
         super._ChangesTaken(record);
-        record.seen = [this._payment];
+        record.seen = [...new Set([this._payment, ...this._handled])];
+        this._handled.clear();
         (this._money ??= new TakenPayment()).Sent(record);
         (this._back ??= new GivenBack()).Sent(record);
         (this._charged ??= new ChargedAccount()).Sent(record);
