@@ -32,8 +32,29 @@ function partOne(changes: readonly Change[], payment: Change, { reopened }: Paym
         entry: { ...change.entry, ticket: null },
         requires: { ...change.requires, ticket: { intofrom: { to: null, by: 'ticket' }, relation, requires: {} } },
     });
+    // What the first payment has bought as well stays with that: the order of the second one has a copy.
+    const copyOf = (id: unknown) => `${String(id)}-${uuid}`;
+    const isShared = (change: Change) =>
+        change.entry.status !== 'DE' && isOn(change, ticket) && rowOf(change, store) !== null;
+    const copy = (change: Change): Change => {
+        return { ...there(change), objid: null, uuid: copyOf(rowOf(change, store)!.objid), changed: null };
+    };
+    const offers = changes.filter(change => change.table === 'TICKETOFFER' && isShared(change));
+    const ids = offers.map(change => rowOf(change, store)!.objid);
+    const taken = new Set(known ? ids.filter(id => store.byUuid('TICKETOFFER', copyOf(id))) : ids);
+    /** A unit with the offer that it has on the new order. */
+    const withOffer = (change: Change): Change => {
+        const offer = (change.entry.offer ?? change.requires.offer?.relation?.objid) as string | null;
+        if (!offer || !taken.has(offer)) return change;
+        const relation = { table: 'TICKETOFFER', _uuid: copyOf(offer) } as const;
+        return {
+            ...change,
+            entry: { ...change.entry, offer: null },
+            requires: { ...change.requires, offer: { intofrom: { to: null, by: 'offer' }, relation, requires: {} } },
+        };
+    };
     const moved = changes.map(change => {
-        if (isCovered(change)) return there(change);
+        if (isCovered(change)) return withOffer(there(change));
         if (!PARTS.has(change.table) || !isOn(change, ticket)) return change;
         const before = rowOf(change, store);
         return before ? change : there(change);
@@ -43,14 +64,10 @@ function partOne(changes: readonly Change[], payment: Change, { reopened }: Paym
     const own = { objid: null, _uuid: uuid, created, qrcode, place, session, taxrate, series: null, invceno: null };
     const entry = { ...payment.entry, ...own };
     const order = { ...payment, objid: null, uuid, entry, changed: null, touched: [], seen: null };
-    const extras = changes.filter(change => change.table === 'TICKETEXTRA' && isOn(change, ticket));
-    const copies = extras
-        .filter(change => rowOf(change, store) && change.entry.status !== 'DE')
-        .map(change => {
-            return { ...there(change), objid: null, uuid: `${rowOf(change, store)!.objid}-${uuid}`, changed: null };
-        });
+    const extras = changes.filter(change => change.table === 'TICKETEXTRA' && isShared(change));
     const needed = requiredBy(payment, changes);
-    return [...needed, order, ...moved.filter(change => !needed.includes(change)), ...copies];
+    const rest = moved.filter(change => !needed.includes(change));
+    return [...needed, order, ...offers.map(copy), ...rest, ...extras.map(copy)];
 }
 
 /** An invoice over the orders of an account that somebody else had settled already holds only what is left of them. */

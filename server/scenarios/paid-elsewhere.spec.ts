@@ -196,6 +196,26 @@ it('an offer that was only paid with the second of two payments is in the sums o
         await until(() => expect(bar.accounts(till)).toMatchObject({ paid: [12, 13.18], back: ['10.82', '9.00'] }));
 });
 
+it('an offer that was paid twice goes back at its own price, also with a dish that was priced by hand', async () => {
+    const [small, middle, large] = bar.products;
+    const ticket = await bar.order(small);
+    staff.add(ticket, ticket.ToCart(middle, [], { fixedp: 12 }));
+    await ticket.DoCommit();
+    const [one, other] = bar.tills;
+    await until(() => expect(same(other, ticket).price).toBe(6));
+    await bar.apart(one, () => {
+        const late = same(other, ticket);
+        staff.pay(ticket, 'PAYCASH');
+        staff.add(late, late.ToCart(other.data.storage.GetByRef('PRODUCT', large.objid) as Product, []));
+        staff.pay(late, 'PAYCARD');
+        return [ticket, late];
+    });
+    for (const till of bar.tills)
+        await until(() =>
+            expect(bar.accounts(till)).toMatchObject({ paid: [10, 6], back: ['5.00'], invoices: [10, 6] }),
+        );
+});
+
 it('who gives back money that another device had given back already hears of it, and how much that was', async () => {
     const [one, other] = bar.tills;
     const ticket = await bar.order(bar.products[0], bar.products[2]);
