@@ -1,6 +1,7 @@
 import { isReadyNews, openBills, resumeGuestOrder, shareCash } from '../../model/orders/guest-actions';
 import { sumCents, toCents } from '../../model/values/price-parts';
 import type { Ticket } from '../../model/ticket';
+import type { TicketProduct } from '../../model/ticket-product';
 import { ONLINE } from './evening';
 import { Guest } from './guest';
 import { OnlinePayment } from './online-payment';
@@ -63,7 +64,8 @@ export class PayingGuest extends Guest {
             if (amount) evening.Take(ONLINE, ticket, at ? (ticket.price ?? 0) : toCents(amount - others));
             else evening.Hand(null, ticket);
         }
-        if (amount)
-            evening.Confirm(tickets.flatMap(({ products }) => products.filter(({ status }) => status === 'AC')));
+        // What was still in the cart, since it was sent back before, is not ordered by that.
+        const isSold = ({ status, objid }: TicketProduct) => status === 'AC' && objid !== null;
+        if (amount) evening.Confirm(tickets.flatMap(({ products }) => products.filter(isSold)));
     }
 }
