@@ -340,6 +340,21 @@ it('an order keeps its menu and its supplements when the owner saves them or the
     vi.useRealTimers();
 });
 
+it('a cart whose menu was saved anew meanwhile has it no more without one of its dishes, and again with that', () => {
+    const [soup, fish] = [bar.sell(8.5), bar.sell(9.5)];
+    const old = bar.offer(14, [soup], [fish]);
+    const cart = bar.order(soup, fish);
+    old.status = 'DE';
+    const menu = bar.offer(14, [soup], [fish]);
+    cart.DoUpdate();
+    const menus = () => [cart.price, ...cart.offers.filter(({ IsValid }) => IsValid).map(({ offer }) => offer)];
+    expect(menus()).toEqual([14, old]);
+    cart.CartDel(unit(cart, soup));
+    expect(menus()).toEqual([9.5]);
+    cart.CartAdd(cart.ToCart(soup, []));
+    expect(menus()).toEqual([14, menu]);
+});
+
 it.each([
     ['under its old name', 'Terrace', '2027-01-03 20:00:00', 11],
     ['under a new name', 'Garden', '2027-01-02 20:00:01', 11],

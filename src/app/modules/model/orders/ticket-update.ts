@@ -111,7 +111,11 @@ export class TicketUpdate {
             const { offer, products } = holder;
             // What was ordered keeps its offer when that is saved anew, which takes in other records of the products.
             const isWhole = products.length > 0 && products.every(({ status }) => status === 'AC');
-            if (!isWhole || !this._IsKept(holder, offer, offers)) continue;
+            const dishes = dishesOf(products);
+            // A dish that is taken out of a cart leaves no trace there.
+            const isLess = ticket.status === 'PR' && dishes !== (this._dishes.get(holder) ?? dishes);
+            if (!isWhole || isLess || !this._IsKept(holder, offer, offers)) continue;
+            this._dishes.set(holder, dishes);
             unused.delete(holder);
             for (const item of products) belongs.set(item, holder);
         }
