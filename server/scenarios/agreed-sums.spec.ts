@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { alertService } from '../../src/app/modules/common/alert-service';
 import { ProductSaver } from '../../src/app/modules/jobs/save-product';
 import { guestService } from '../../src/app/modules/guest/guest-service';
 import { nearByControl } from '../../src/app/modules/guest/near-by-control';
@@ -69,13 +70,14 @@ it('what lies in the cart of a guest costs what the menu says now, and so does t
 
 it('an order that comes to another sum than its guest has seen goes back first, and is taken when it is sent again', async () => {
     const [extra] = owner.place.extras.filter(({ name, IsValid }) => IsValid && name === 'Table');
+    const told = vi.spyOn(phone.device.Run.injector.get(alertService), 'Tell').mockResolvedValue();
     phone.network.Cut();
     extra.Data = { price: 2 };
     expect(await extra.DoCommit(true)).toBe(true);
     expect([cart.price, await send()]).toEqual([12, true]);
     phone.network.Mend();
     await until(() => expect([cart.status, cart.price]).toEqual(['PR', 13]));
-    expect(phone.device.messages.at(-1)).toBe('@place_order_price 13,00@currency');
+    expect(told).toHaveBeenCalledExactlyOnceWith('@place_make_order_continue', '@place_order_price 13,00@currency');
     await until(() => expect(same(owner, cart)?.status).toBe('PR'));
     resumeGuestOrder(cart);
     expect([await send(), cart.status, cart.price]).toEqual([true, 'AC', 13]);

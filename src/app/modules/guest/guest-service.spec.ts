@@ -1,5 +1,6 @@
 import { Injector } from '@angular/core';
 import { expect, it, vi } from 'vitest';
+import { alertService } from '../common/alert-service';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
 import { ServiceRequests } from '../data/service-requests';
@@ -13,7 +14,7 @@ it('an order is paid online only once the server has all of it', async () => {
     const page = { post: 'paypal/sandbox', data: { checkout: 'x' } };
     const sync = { UploadChanges: vi.fn(), Session: { token: 'abc' } };
     const requests = { AskOrTell: vi.fn().mockResolvedValue({ redirect: page }), Warn: vi.fn() };
-    const others = [dataService, nearByControl, toastService, languageService];
+    const others = [alertService, dataService, nearByControl, toastService, languageService];
     const injector = Injector.create({
         providers: [
             { provide: guestService },

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { take } from 'rxjs';
 import { ErrorCode } from '@wire/errors';
+import { alertService } from '../common/alert-service';
 import { languageService } from '../common/language-service';
 import { toastService } from '../common/toast-service';
 import { ServiceRequests } from '../data/service-requests';
@@ -48,6 +49,7 @@ export class guestService {
     private readonly _requests = inject(ServiceRequests);
     private readonly _near = inject(nearByControl);
     private readonly _toast = inject(toastService);
+    private readonly _alert = inject(alertService);
     private readonly _lang = inject(languageService);
 
     /** The calls of this guest and of the table that are still open. */
@@ -59,9 +61,9 @@ export class guestService {
     /** True when the order is on its way; otherwise it is still the guest's, who has been told why. */
     async SendOrder(ticket: Ticket): Promise<boolean> {
         const { place, price: shown } = ticket;
-        if (this._tellMissing(ticket) || !(await this._near.Check(place!))) return false;
+        if (this._warn(this._whatIsMissing(ticket)) || !(await this._near.Check(place!))) return false;
         followMenu(ticket);
-        if (this._tellPrice(ticket.price, shown)) return false;
+        if (this._warn(this._otherPrice(ticket.price, shown))) return false;
         placeGuestOrder(ticket);
         const { status } = ticket;
         this._toast.ShowWait('@sending_wait');
@@ -71,13 +73,16 @@ export class guestService {
         if (outcome === 'refused' || (outcome === 'sent' && ticket.status !== status)) {
             const { price } = ticket;
             resumeGuestOrder(ticket);
-            this._tellBack(ticket, price, shown);
+            this._warn(this._whyBack(ticket, price, shown));
             return false;
         }
         if (outcome === 'waiting') {
             this._tell('primary', '@place_order_waiting');
             ticket.OnUpdated.pipe(take(1)).subscribe(() => {
-                if (ticket.status === 'PR' && status === 'AC') this._tellBack(ticket, ticket.price, shown);
+                if (ticket.status !== 'PR' || status !== 'AC') return;
+                // Who has put the phone away meanwhile would wait for nothing: this stays until it is read.
+                const why = this._whyBack(ticket, ticket.price, shown);
+                void this._alert.Tell(this._lang.tr('@place_make_order_continue'), why);
             });
         } else if (status === 'AC') this._tellSent();
         return true;
@@ -162,30 +167,33 @@ export class guestService {
         });
     }
 
-    private _tellMissing(ticket: Ticket): boolean {
-        const names = new Set(missingUnits(ticket).map(({ product }) => product?.name ?? ''));
-        if (names.size) this._tell('danger', '@place_order_missing', [[...names].join(', ')]);
-        return names.size > 0;
+    /** True when there was something to say. */
+    private _warn(text: string | null): boolean {
+        if (text !== null) this._toast.ShowAlert('danger', text);
+        return text !== null;
     }
 
-    private _tellBack(ticket: Ticket, price: number | null, shown: number | null): void {
-        const isTold = this._tellMissing(ticket) || this._tellPrice(price, shown);
-        if (!isTold) this._tell('danger', '@place_order_refused');
+    private _whatIsMissing(ticket: Ticket): string | null {
+        const names = new Set(missingUnits(ticket).map(({ product }) => product?.name ?? ''));
+        return names.size ? this._lang.tr('@place_order_missing', [[...names].join(', ')]) : null;
     }
 
     /** Nobody is to pay more or less than the sum that was on the screen. */
-    private _tellPrice(price: number | null, shown: number | null): boolean {
-        const isOther = toCents(price ?? 0) !== toCents(shown ?? 0);
-        if (isOther) this._tell('danger', '@place_order_price', [priceParts(price).Str + this._lang.tr('@currency')]);
-        return isOther;
+    private _otherPrice(price: number | null, shown: number | null): string | null {
+        if (toCents(price ?? 0) === toCents(shown ?? 0)) return null;
+        return this._lang.tr('@place_order_price', [priceParts(price).Str + this._lang.tr('@currency')]);
+    }
+
+    private _whyBack(ticket: Ticket, price: number | null, shown: number | null): string {
+        return this._whatIsMissing(ticket) ?? this._otherPrice(price, shown) ?? this._lang.tr('@place_order_refused');
     }
 
     private _tellSent(): void {
         this._toast.ShowAlert('primary', this._lang.tr('@place_ticket_sent_toast'), SENT_MS);
     }
 
-    private _tell(color: string, text: string, args: string[] = []): void {
-        this._toast.ShowAlert(color, this._lang.tr(text, args));
+    private _tell(color: string, text: string): void {
+        this._toast.ShowAlert(color, this._lang.tr(text));
     }
 
     private async _deliver(requests: readonly AskWaiter[]): Promise<Outcome> {
