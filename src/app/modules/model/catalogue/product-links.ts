@@ -50,6 +50,14 @@ export function presentChoice(
     return chosen.length === options.length ? { product, options: chosen } : null;
 }
 
+/** Whether one more can be had with these options: another price by now does not mean that it has run out. */
+export function isOnMenu(ordered: Product, options: readonly (ProductOption | null)[]): boolean {
+    const choice = presentChoice(ordered, options);
+    if (!choice) return false;
+    const { product } = choice;
+    return product.IsVarious || (product.IsAvailable && choice.options.every(({ IsAvailable }) => IsAvailable));
+}
+
 /** The same for the options of a product. */
 export function isSameOption(one: ProductOption | null, other: ProductOption | null): boolean {
     if (one === other || !one || !other) return one === other;

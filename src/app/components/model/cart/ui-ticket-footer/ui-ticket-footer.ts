@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
+import { isOnMenu } from '../../../../modules/model/catalogue/product-links';
 import type { Place } from '../../../../modules/model/place';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
 import type { PanelRequest } from '../../../../modules/view-service';
@@ -32,10 +33,28 @@ export class UiTicketFooter extends languageSupport {
             () => this.ticket,
             ticket => ticket.OnRefresh,
         );
+        this.FollowHeld(
+            () => this.place,
+            place => place.OnTargetRefresh('PRODUCT'),
+        );
     }
 
     protected get isLeaving(): boolean {
         return this._sending.Leaving() === this.ticket;
+    }
+
+    /** Something has run out since it was chosen, and whoever sends from here does not see the order itself. */
+    protected get isMissing(): boolean {
+        const added = this.ticket.products.filter(({ CopyOf, status }) => !CopyOf && status !== 'DE');
+        return added.some(({ product, options }) => {
+            return (
+                product &&
+                !isOnMenu(
+                    product,
+                    options.map(({ option }) => option),
+                )
+            );
+        });
     }
 
     protected get CanSend(): boolean {

@@ -62,6 +62,17 @@ async function open(layout: 'mobile' | 'desktop' = 'mobile') {
     };
 }
 
+it('says beside its tick that something on the order has run out, where nobody sees the order itself', async () => {
+    const hake = sell('Merluza', 14.5);
+    const { touch, element, settle, data } = await open();
+    await touch('product-merluza');
+    const isMissing = () => element.querySelector('.order')!.matches('.missing');
+    expect(isMissing()).toBe(false);
+    data.Apply({ table: 'PRODUCT', objid: hake.objid!, place: '1', status: 'UN' });
+    await settle();
+    expect(isMissing()).toBe(true);
+});
+
 it('counts every tap at once, also while rows that arrive hold the redraws back', async () => {
     sell('Caña', 1.8);
     const { touch, footer, card, data } = await open();

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { presentChoice } from '../../../../modules/model/catalogue/product-links';
+import { isOnMenu, presentChoice } from '../../../../modules/model/catalogue/product-links';
 import { IonIcon } from '../../../common/icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { ProductRow } from '../rows/product-row';
@@ -32,17 +32,15 @@ export class UiCartProduct extends ProductRow {
         if (this.ticket && !this.CanAdd) this.ShowOptions.set(true);
     }
 
-    /** One more comes from the menu as it is now: another price there does not mean that the dish has run out. */
+    /** One more comes from the menu as it is now. */
     private get _another() {
         const { product, options } = this.product;
         return product && presentChoice(product, options);
     }
 
     protected get CanAdd(): boolean {
-        const { _another } = this;
-        if (!this.ticket || !_another) return false;
-        const { product, options } = _another;
-        return product.IsVarious || (product.IsAvailable && options.every(({ IsAvailable }) => IsAvailable));
+        const { product, options } = this.product;
+        return Boolean(this.ticket && product && isOnMenu(product, options));
     }
 
     protected OnShowProduct(): void {
