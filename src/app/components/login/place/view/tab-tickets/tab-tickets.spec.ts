@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../../testing/screen';
 import { openBar } from '../../../../../modules/model/testing/test-bar';
 import type { Ticket } from '../../../../../modules/model/ticket';
-import { merge, placeOrder, reject, takeBack } from '../../../../../modules/model/orders/ticket-actions';
+import { merge, placeOrder, refund, reject, takeBack } from '../../../../../modules/model/orders/ticket-actions';
 import { TabTickets } from './tab-tickets';
 
 const HOUR = 3_600_000;
@@ -128,4 +128,22 @@ it('shows also an old order at once when money is to be given back for it', asyn
     takeBack(old, old.products[0]);
     await settle();
     await vi.waitFor(() => expect(shown()).toEqual([5, 8, 16, 6]));
+});
+
+it.each([
+    ['some of it', (order: Ticket) => takeBack(order, order.products[0])],
+    ['all of it', reject],
+])('keeps an order of yesterday until its guest has the money back for %s', async (_, giveBack) => {
+    bar.place.SetConfigOption('optionTrackTicket', false);
+    const dish = bar.sell(8);
+    const order = placeOrder(bar.order(dish, dish));
+    order.payment = 'PAYCASH';
+    await bar.send(order);
+    giveBack(order);
+    await bar.send(order);
+    order.created = order.paidon = new Date(Date.now() - 24 * HOUR);
+    const { shown } = await list();
+    await vi.waitFor(() => expect(shown()).toContain(16));
+    refund(order);
+    await vi.waitFor(() => expect(shown()).not.toContain(16));
 });

@@ -121,8 +121,8 @@ export class TicketLists {
             Number(of(other).isUrgent) - Number(of(one).isUrgent) || of(other).created - of(one).created;
         const shown = tickets.filter(ticket => {
             const facts = of(ticket);
-            const { isValid, isCancelled, toPrepare, toPay } = facts;
-            return facts.last > since ? isValid || isCancelled : !isCancelled && (toPrepare || toPay);
+            const { isValid, isCancelled } = facts;
+            return facts.last > since ? isValid || isCancelled : !isCancelled && isToDo(facts);
         });
         shown.sort(inOrder);
         this.recent = shown.filter(ticket => of(ticket).last > since);
@@ -134,8 +134,7 @@ export class TicketLists {
         const facts = factsOf(ticket);
         this._facts.set(ticket, facts);
         // An old one of which nothing is left to do can only be opened again, which its state tells.
-        const isOpen = isRecent(facts) || facts.toPrepare || facts.toPay;
-        if (this._watches.has(ticket) || !isOpen) return;
+        if (this._watches.has(ticket) || !(isRecent(facts) || isToDo(facts))) return;
         const watch = ticket.OnRefresh.subscribe(() => {
             this._facts.delete(ticket);
             this._onChange();
@@ -145,3 +144,6 @@ export class TicketLists {
 }
 
 const isRecent = ({ last }: Facts) => last > sharedTime() - RECENT_MS;
+
+/** Money that nobody has given back yet is as open as money that nobody has taken. */
+const isToDo = ({ toPrepare, toPay, toRefund }: Facts) => toPrepare || toPay || toRefund;
