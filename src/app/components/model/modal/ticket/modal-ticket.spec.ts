@@ -39,6 +39,7 @@ it.each<[string, object, string | null, string]>([
     ['paid in cash', IN_CASH, 'Emitir factura', 'Imprimir ticket'],
     ['paid and cancelled', { ...IN_CASH, status: 'CC', flags: TicketFlags.of('TicketPaid') }, null, 'Imprimir ticket'],
     ['paid with an invoice', { ...IN_CASH, invoice: ['5'] }, 'Modificar factura', 'Imprimir factura'],
+    ['charged to an account that owes it', ON_ACCOUNT, null, 'Imprimir ticket'],
     ['settled with an account', SETTLED, 'Ver factura de cliente', 'Imprimir ticket'],
     ['settled with an invoice of its own', { ...SETTLED, invoice: ['5'] }, null, 'Imprimir factura'],
 ])('offers for a ticket %s what can be done with it', async (_state, fields, option, print) => {
@@ -51,17 +52,14 @@ it.each<[string, object, string | null, string]>([
     expect(options.map(entry => entry.textContent.trim())).toEqual([option]);
 });
 
-it.each([
-    ['once', SETTLED, 1],
-    ['not before the account is settled', ON_ACCOUNT, 0],
-])('shows the invoice of the account %s', async (_when, fields, times) => {
-    const { tap, part } = await open(fields);
+it('shows the invoice of the account once', async () => {
+    const { tap, part } = await open(SETTLED);
     for (let taps = 0; taps < 2; taps++) {
         await tap('modalticket-options-button');
         await tap('modalticket-invoice-view');
         await vi.waitFor(() => expect(part('modalticket-invoice-view')).toBeNull());
     }
-    expect(TestBed.inject(overlayService).Ask).toHaveBeenCalledTimes(times);
+    expect(TestBed.inject(overlayService).Ask).toHaveBeenCalledOnce();
     expect(part('modalticket-print-ticket')).not.toBeNull();
 });
 

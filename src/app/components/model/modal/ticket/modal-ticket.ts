@@ -38,8 +38,9 @@ export class UiTicketModal extends DialogScreen {
         return this.ticket.account === null;
     }
 
+    /** An account that was not settled yet has no invoice to show. */
     get CanViewInvoice(): boolean {
-        return this.ticket.account !== null && !this.ticket.invoice;
+        return this.ticket.invceac !== null && !this.ticket.invoice;
     }
 
     /** Nothing is left of a cancelled order that an invoice could be written for. */
@@ -54,7 +55,6 @@ export class UiTicketModal extends DialogScreen {
         this.OnInvoice.set(true);
     }
 
-    /** An account that was not settled yet has no invoice to show. */
     protected async ViewInvoice(): Promise<void> {
         const { invceac } = this.ticket;
         this.ShowOptions.set(false);
