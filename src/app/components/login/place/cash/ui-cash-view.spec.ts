@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { alertService } from '../../../../modules/common/alert-service';
+import { DrawnPart } from '../../../../modules/common/drawn-part';
 import { ServiceRequests } from '../../../../modules/data/service-requests';
 import type { CashChange } from '../../../../modules/model/cash-change';
 import type { Ticket } from '../../../../modules/model/ticket';
@@ -51,6 +52,7 @@ async function open(closed = 24, older: Ticket[] | null = []) {
         providers: [
             { provide: ServiceRequests, useValue: { Ask } },
             { provide: reportService, useValue: { LoadUpdatedTickets } },
+            { provide: DrawnPart, useValue: new DrawnPart(null) },
         ],
     });
     const figure = (name: string) =>
@@ -104,13 +106,17 @@ it('takes cash out by notes, tells what for, and counts it in the next closing',
     expect(element.querySelectorAll('ui-audit-thumbnail')).toHaveLength(1);
 });
 
-it('prints a closing and reports it once the server has it', async () => {
+it.each([
+    ['', false],
+    [', also when the till was left before', true],
+])('prints a closing and reports it once the server has it%s', async (_when, isLeft) => {
     const { tap, data, place, settle, asked, part } = await open();
     const { PrintAudit } = TestBed.inject(printService);
     await tap('tabcash-audit-button');
     await settle();
     expect([part('tabcash-audit-print') !== null, asked]).toEqual([true, []]);
     expect(PrintAudit).not.toHaveBeenCalled();
+    TestBed.inject(DrawnPart).Hidden = isLeft;
     const closing = place.audits.find(({ objid }) => objid !== '5')!;
     const totals = { objid: '10', _uuid: closing.auditinfo!._uuid, audit: '9', cash: '33.00' };
     data.Apply(

@@ -1,5 +1,14 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { ChangeDetectionStrategy, Component, ElementRef, Input, OnInit, inject, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    ChangeDetectorRef,
+    Component,
+    ElementRef,
+    Input,
+    OnInit,
+    inject,
+    viewChild,
+} from '@angular/core';
 import type { Observable } from 'rxjs';
 import type { CashChange } from '../../../../modules/model/cash-change';
 import type { Place } from '../../../../modules/model/place';
@@ -23,6 +32,7 @@ export class UiAuditPrint extends ClosingView implements OnInit {
     @Input() print: Observable<void> | null = null;
 
     private readonly _print = inject(printService);
+    private readonly _sheet = inject(ChangeDetectorRef);
     private readonly _page = viewChild.required<ElementRef<HTMLElement>>('page');
 
     ngOnInit(): void {
@@ -49,6 +59,8 @@ export class UiAuditPrint extends ClosingView implements OnInit {
     }
 
     async PrintAudit(): Promise<void> {
+        // Without a network the answer comes after the panel was left, and what is hidden isn't redrawn.
+        this._sheet.detectChanges();
         const page = this._page().nativeElement.cloneNode(true) as HTMLElement;
         await this._print.PrintAudit(this.place, this.place.printsvc?.MainPrinter ?? null, page);
     }
