@@ -11,6 +11,8 @@ import { linkOf, openBar, phoneAt } from './support/tables';
 
 /** Two seconds, and what a busy machine takes. */
 const SOON_MS = 5_000;
+/** How long a phone waits for a sign of life before it asks anew. */
+const PROBE_MS = 5_500;
 
 let demo: Demo;
 let owner: Follower;
@@ -52,6 +54,32 @@ it('an order reaches the others soon after the line has died without a word, and
     await page.getByText('Sin conexión: la comanda se enviará').waitFor();
     await context.setOffline(false);
     await expect.poll(orders).toBe(before + 2);
+    await context.close();
+    line.close();
+});
+
+it('an order from the far end of the beach arrives soon after the line is back, also past the offline worker', async () => {
+    const line = await poorLine(demo.url, 'silence', () => false);
+    const context = await demo.browser.newContext({ locale: 'es-ES', ...PHONE });
+    const page = await context.newPage();
+    await page.goto(line.url);
+    await enter(page);
+    const menu = new OrderMenu(page);
+    await page.evaluate(() => navigator.serviceWorker.ready);
+    await page.reload();
+    await page.waitForFunction(() => navigator.serviceWorker.controller);
+    await new TablesTab(page).card(tables.pop()!).click();
+    await (await menu.shown()).tap('gilda');
+    const before = await orders();
+    line.die();
+    await menu.finish('prepare');
+    await page.getByTestId('place-offline-warning').waitFor();
+    // Each try that the page gives up may hold a connection.
+    await page.waitForTimeout(15_000);
+    line.revive();
+    const back = Date.now();
+    await expect.poll(orders, { interval: 100, timeout: 90_000 }).toBe(before + 1);
+    expect(Date.now() - back).toBeLessThan(PROBE_MS + SOON_MS);
     await context.close();
     line.close();
 });

@@ -5,6 +5,13 @@ const FILE = 'dist/app/ngsw-worker.js';
 const AGAIN_MS = 10_000;
 
 const CHANGES = [
+    // What the server says is not for keeping, but its pictures are. The worker would go on with requests that the page has
+    // given up, and a browser has six connections to a server: after minutes on a dead line all were taken, and the orders
+    // waited on, although the line was back.
+    [
+        'if (req.headers.has("ngsw-bypass")',
+        String.raw`if (/\/zbo-server\/(?!upload\/|avatar\/|catalog\/image\/)/.test(requestUrlObj.path) || req.headers.has("ngsw-bypass")`,
+    ],
     // Who takes an update back, or brings it again, has a version that the browser still holds: it counts as new, too.
     [
         'if (this.versions.has(hash)) {\n          await this.notifyClientsAboutNoNewVersionDetected',

@@ -16,6 +16,7 @@ export async function poorLine(server: string, fault: Fault, spoils: (path: stri
     const spoilt = new Set<string>();
     const missing = new Set<string>();
     const open = new Set<ServerResponse>();
+    let isDead = false;
 
     function spoil(answer: ServerResponse): void {
         if (fault === 'cut') answer.socket?.destroy();
@@ -36,6 +37,7 @@ export async function poorLine(server: string, fault: Fault, spoils: (path: stri
     }
 
     const line = createServer((asked, answer) => {
+        if (isDead) return;
         const path = asked.url!.split('?')[0];
         const isImport = asked.headers['sec-fetch-dest'] === 'script';
         if (missing.has(path) && isImport) return spoil(answer);
@@ -53,6 +55,14 @@ export async function poorLine(server: string, fault: Fault, spoils: (path: stri
         spoilt,
         /** What is under way dies without a word, as on a phone that has slept or changed its cell. */
         forget: () => open.clear(),
+        /** Until it revives, the line swallows all that is asked, as at the far end of a beach; that stays unanswered. */
+        die() {
+            isDead = true;
+            open.clear();
+        },
+        revive() {
+            isDead = false;
+        },
         close() {
             line.close();
             for (const socket of sockets) socket.destroy();
