@@ -340,19 +340,24 @@ it('an order keeps its menu and its supplements when the owner saves them or the
     vi.useRealTimers();
 });
 
-it('a cart whose menu was saved anew meanwhile has it no more without one of its dishes, and again with that', () => {
-    const [soup, fish] = [bar.sell(8.5), bar.sell(9.5)];
+it.each(['new', 'sent'])('a menu in the cart of a %s order that was saved anew is whole or gone', async way => {
+    const [soup, fish, bread] = [8.5, 9.5, 1].map(price => bar.sell(price));
     const old = bar.offer(14, [soup], [fish]);
-    const cart = bar.order(soup, fish);
+    let cart = bar.order(bread);
+    if (way === 'sent') {
+        await bar.send(waiter.placeOrder(cart));
+        cart = Object.assign(cart.Copy(), { isopen: true });
+    }
+    cart.CartAdd(...[soup, fish].map(product => cart.ToCart(product, [])));
     old.status = 'DE';
     const menu = bar.offer(14, [soup], [fish]);
     cart.DoUpdate();
     const menus = () => [cart.price, ...cart.offers.filter(({ IsValid }) => IsValid).map(({ offer }) => offer)];
-    expect(menus()).toEqual([14, old]);
+    expect(menus()).toEqual([15, old]);
     cart.CartDel(unit(cart, soup));
-    expect(menus()).toEqual([9.5]);
+    expect(menus()).toEqual([10.5]);
     cart.CartAdd(cart.ToCart(soup, []));
-    expect(menus()).toEqual([14, menu]);
+    expect(menus()).toEqual([15, menu]);
 });
 
 it.each([

@@ -112,8 +112,9 @@ export class TicketUpdate {
             // What was ordered keeps its offer when that is saved anew, which takes in other records of the products.
             const isWhole = products.length > 0 && products.every(({ status }) => status === 'AC');
             const dishes = dishesOf(products);
-            // A dish that is taken out of a cart leaves no trace there.
-            const isLess = ticket.status === 'PR' && dishes !== (this._dishes.get(holder) ?? dishes);
+            // What has never left the cart leaves no trace there when it is taken out.
+            const isOfCart = ticket.CopyOf ? !holder.CopyOf : ticket.status === 'PR';
+            const isLess = isOfCart && dishes !== (this._dishes.get(holder) ?? dishes);
             if (!isWhole || isLess || !this._IsKept(holder, offer, offers)) continue;
             this._dishes.set(holder, dishes);
             unused.delete(holder);
