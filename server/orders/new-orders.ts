@@ -45,7 +45,7 @@ export function takeNewUnits(ticket: Ticket, seen: readonly number[], store: Sto
 
 /**
  * Where payment comes first, the device of staff that takes the money for an order, or puts it together with a known one,
- * tells all that it has heard of until then. What came since is still to be told.
+ * tells all that it then has on it, and sends that. The rest is still to be told.
  */
 export function forgetTold({ echoes }: Applied, { caller, store, payments }: Work, until: number): void {
     const told = new Set(payments.paidNow);
@@ -53,6 +53,7 @@ export function forgetTold({ echoes }: Applied, { caller, store, payments }: Wor
         ticket !== null &&
         isStaff(caller.roleAt(ticket.place as string)) &&
         Number(optionOf(store, ticket.place as string, 'optionPrePayment')) > 0;
+    const units = echoes.filter(({ change, before }) => change.table === 'TICKETPRODUCT' && before);
     for (const { change, objid, before } of echoes) {
         // Few changes make anything known: the others need no look at the order and its venue.
         if (change.table !== 'TICKET' || !before || isKnown(before)) continue;
@@ -61,18 +62,18 @@ export function forgetTold({ echoes }: Applied, { caller, store, payments }: Wor
         // It may have been paid and opened again since. That its slips have gone out says nothing of what was added later.
         const { touched } = change;
         const isTold = touched.includes('paidon') || (isKnown(ticket) && touched.some(name => name !== 'flags'));
-        // What came while the money was taken was not paid with it: it waits for its own payment.
-        const late = lateUnits(ticket, store).map(({ objid }) => objid);
-        if (isTold) {
-            told.add(objid);
+        if (isTold) told.add(objid);
+        // An older application does not send what it has told. It had heard of that until then.
+        if (isTold && !units.some(unit => unit.before!.ticket === objid)) {
+            // What came while the money was taken was not paid with it: it waits for its own payment.
+            const late = lateUnits(ticket, store).map(({ objid }) => objid);
             forgetNewUnits(store, objid, until, late);
-        } else if (isKnown(ticket)) payments.toAddUp.add(objid);
+        }
+        if (isKnown(ticket)) payments.toAddUp.add(objid);
     }
-    for (const { change, objid, before } of echoes) {
-        if (change.table !== 'TICKETPRODUCT' || !before) continue;
-        const id = store.ticketOf(change.table, objid)!;
-        // A device that has started anew sends its units before it has heard of anything.
-        if (before.ticket === id && !told.has(id)) continue;
+    for (const { objid, before } of units) {
+        const id = store.ticketOf('TICKETPRODUCT', objid)!;
+        if (before!.ticket === id && !told.has(id)) continue;
         const ticket = store.get('TICKET', id);
         if (paysFirst(ticket) && isKnown(ticket)) forgetNewUnit(store, objid);
     }

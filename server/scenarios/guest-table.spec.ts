@@ -421,6 +421,28 @@ describe('the kitchen gets the slip of a guest', () => {
         );
         expect(await stored('TICKET', open.objid)).toMatchObject({ status: 'AC' });
         expect(slips()).toHaveLength(count + 1);
+
+        // What the device has heard of only after it had told the rest is told here.
+        const more = await order(guest);
+        const told = [...(more.products as string[])];
+        const added = insert('TICKETPRODUCT', {
+            ticket: more.objid,
+            product: pizza,
+            status: 'AC',
+            flags: events('AC'),
+        });
+        await guest.sync(added, insert('TICKETOPTION', { prodopt: small }, { product: added.relation }));
+        await bar.waiter.catchUp();
+        await bar.waiter.sync(
+            {
+                ...update('TICKET', more.objid, { ...reopened.entrynfo, objid: more.objid }),
+                changed: ['status', 'paidon', 'flags'],
+                seen: [''],
+            },
+            ...told.map(line => update('TICKETPRODUCT', line, { flags: events('AC') })),
+        );
+        await expect.poll(slips).toHaveLength(count + 2);
+        expect(last()).toContain('1 x Pizza');
         await option('optionPrePayment', '0');
     });
 
