@@ -502,6 +502,27 @@ describe('a commit', () => {
         expect([beer.name, beer.description]).toEqual(['Cerveza', 'Cold']);
     });
 
+    it('of an order that has changed again before its answer came takes in what a colleague has put onto it', async () => {
+        await enter();
+        server.Put('TICKET', '60', { place: '1', status: 'AC' });
+        await until(() => expect(get<Ticket>('TICKET', '60')?.IsLoaded).toBe(true));
+        const ticket = get<Ticket>('TICKET', '60');
+        server.answers.set(SYNC, async ({ body }) => {
+            if (!(body as unknown[]).length) return undefined;
+            server.answers.delete(SYNC);
+            server.Put('TICKETPRODUCT', '61', { ticket: '60', status: 'AC' });
+            server.Put('TICKET', '60', { products: ['61'] });
+            ticket.comments = 'sin hielo';
+            await ticket.DoCommit(false);
+            setTimeout(() => (online = false));
+            return undefined;
+        });
+        ticket.comments = 'con hielo';
+        await ticket.DoCommit(false);
+        await until(() => expect(ticket.products).toHaveLength(1));
+        expect(ticket.comments).toBe('sin hielo');
+    });
+
     it('has its answer when it is forced, also when the request before took it along', async () => {
         await enter();
         const table = get<QrCode>('QRCODE', '4');

@@ -76,6 +76,7 @@ export class dataService implements ModelSurroundings, OnDestroy {
             this._sync.OnReleased.subscribe(() => globalThis.location?.reload()),
             this._sync.OnReload.subscribe(change => this._restore(change)),
             this._sync.OnIdentity.subscribe(row => this._identify(row)),
+            this._sync.OnKept.subscribe(row => this.GetByRef(row.table, row.objid)?.TakeLists(row)),
             this._sync.OnChange.subscribe(row => this._apply(row)),
         ];
     }

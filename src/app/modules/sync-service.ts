@@ -127,6 +127,14 @@ export class syncService implements OnDestroy {
         return this._loop.OnIdentity;
     }
 
+    /**
+     * The row of an object that has changed again since it was sent, and keeps its own values. What others have put onto it is
+     * there all the same: their rows come with this one, and perhaps no other row names them for long.
+     */
+    get OnKept(): Observable<UpdateRow> {
+        return this._loop.OnKept;
+    }
+
     get OnRefreshCompleted(): Observable<void> {
         return this._loop.OnRefreshCompleted;
     }

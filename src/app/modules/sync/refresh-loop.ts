@@ -59,6 +59,7 @@ export class RefreshLoop {
     readonly OnRefreshCompleted = new Subject<void>();
     readonly OnReload = new Subject<ChangeRecord>();
     readonly OnIdentity = new Subject<UpdateRow>();
+    readonly OnKept = new Subject<UpdateRow>();
     readonly OnExpired = new Subject<void>();
 
     private _rfrstatus: LoopStatus = 'STOPPED';
@@ -390,6 +391,8 @@ export class RefreshLoop {
         if (lost.length) this._sync.ShowRefused(lost, undecided);
         // Rows come one after the other: until its own has come, a ticket would be without what names it by its id.
         for (const row of updates) if (row._uuid) this.OnIdentity.next(row);
+        const news = new Set(rows);
+        for (const row of updates) if (!news.has(row)) this.OnKept.next(row);
 
         const applied = Pending.Concat(rows, synchronous);
         if (expired) {

@@ -257,7 +257,7 @@ export abstract class DataObject extends RelatedObject {
             // What was made here is whole without its row.
             this._isLoaded ||= this._isSent;
             // Lists only grow, and the next row may name none of these again.
-            this._TakeLists(row);
+            this.TakeLists(row);
             this.TakeIdentity(row);
             return false;
         }
@@ -286,10 +286,11 @@ export abstract class DataObject extends RelatedObject {
             if (held ? held.objid === objid : !objid) continue;
             this.SetChild(name, objid ? this._Placeholder(table, objid) : null);
         }
-        this._TakeLists(row);
+        this.TakeLists(row);
     }
 
-    private _TakeLists(row: Row): void {
+    /** What the row names in its lists joins them. */
+    TakeLists(row: Row): void {
         for (const { name, wire, table, single } of this._schema.lists) {
             const objids = row[wire] as string[] | undefined;
             if (!objids) continue;
