@@ -509,12 +509,12 @@ describe('a commit', () => {
         const ticket = get<Ticket>('TICKET', '60');
         server.answers.set(SYNC, async ({ body }) => {
             if (!(body as unknown[]).length) return undefined;
-            server.answers.delete(SYNC);
+            // The next answer does not come.
+            server.answers.set(SYNC, () => new Promise(() => undefined));
             server.Put('TICKETPRODUCT', '61', { ticket: '60', status: 'AC' });
             server.Put('TICKET', '60', { products: ['61'] });
             ticket.comments = 'sin hielo';
             await ticket.DoCommit(false);
-            setTimeout(() => (online = false));
             return undefined;
         });
         ticket.comments = 'con hielo';
