@@ -1,5 +1,5 @@
 import { UnitEvents } from '@wire/flags';
-import { closeIfEmpty } from '../../src/app/modules/model/orders/ticket-actions';
+import { askRefund, closeIfEmpty } from '../../src/app/modules/model/orders/ticket-actions';
 import { Ticket } from '../../src/app/modules/model/ticket';
 import type { Services } from '../http/answer';
 import { checkOrder } from '../orders/order-check';
@@ -28,6 +28,7 @@ export async function addUp(tickets: readonly string[], services: Services, auth
             );
             if (isBack || isBroken || isDearer(ticket)) ticket.Reckon();
             else ticket.DoUpdate();
+            callForRefund(ticket, services);
             data.PushChange([...(part?.Commit ?? []), ...ticket.Commit]);
             await data.CommitChanges();
             const other = part && services.store.byUuid('TICKET', part._uuid);
@@ -85,6 +86,15 @@ function oweLost(id: string, { store }: Services): void {
             store.update('TICKETPRODUCT', objid, values);
         }
     });
+}
+
+/** Whoever took money that has to go back may not have heard of that: the table tells everybody. */
+function callForRefund(ticket: Ticket, { store }: Services): void {
+    const calls = store.find('ASKWAITER', { ticket: ticket.objid, status: 'AC' });
+    // The ticket knows of calls that are loaded.
+    for (const { objid } of calls) ticket.data.storage.GetByRef('ASKWAITER', objid);
+    if (ticket.ToRefund) askRefund(ticket);
+    else if (ticket.request?.reason === 'REFUND') ticket.request = null;
 }
 
 /** The device that did not know of the payment has recorded another ticket than the one that was paid. */

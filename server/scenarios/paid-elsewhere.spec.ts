@@ -31,6 +31,10 @@ afterAll(() => bar.close());
 
 const unit = (ticket: Ticket) => ticket.products.find(({ product }) => product?.price === 3.5)!;
 
+/** The money that the table shows as owed. */
+const calls = (till: Till) =>
+    bar.fresh(till).flatMap(({ requests }) => requests.filter(({ IsValid }) => IsValid).map(({ amount }) => amount));
+
 /** What one device does to a ticket that another one is taking the money for, each with the tickets to send. */
 const ACTS: Record<string, (ticket: Ticket, other: Ticket) => readonly (Ticket | null)[]> = {
     'splits it': ticket => [ticket, staff.split(ticket, unit(ticket))],
@@ -106,6 +110,11 @@ it.each([
         );
         for (const till of bar.tills)
             await until(() => expect(bar.accounts(till)).toMatchObject({ paid, asked: [], back: [back] }));
+        for (const till of bar.tills) await until(() => expect(calls(till)).toEqual([Number(back)]));
+        const owed = bar.fresh(bar.tills[1]).find(({ ToRefund }) => ToRefund)!;
+        staff.refund(owed);
+        await owed.DoCommit();
+        for (const till of bar.tills) await until(() => expect(calls(till)).toEqual([]));
     },
 );
 

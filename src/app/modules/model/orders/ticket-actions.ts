@@ -25,7 +25,7 @@ export function closeIfEmpty(ticket: Ticket): void {
 }
 
 /** The table shows that money has to be brought back. */
-function askRefund(ticket: Ticket): void {
+export function askRefund(ticket: Ticket): void {
     if (!ticket.ToRefund || !ticket.qrcode) return;
     const isRefund = ({ IsValid, reason }: AskWaiter) => IsValid && reason === 'REFUND';
     const request = ticket.requests.find(isRefund) ?? new AskWaiter(null, ticket.data);
