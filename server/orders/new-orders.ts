@@ -61,10 +61,12 @@ export function forgetTold({ echoes }: Applied, { caller, store, payments }: Wor
         if (!paysFirst(ticket)) continue;
         // It may have been paid and opened again since. That its slips have gone out says nothing of what was added later.
         const { touched } = change;
-        const isTold = touched.includes('paidon') || (isKnown(ticket) && touched.some(name => name !== 'flags'));
+        const isSent = units.some(({ before }) => before!.ticket === objid);
+        const isChanged = isSent || touched.some(name => name !== 'flags');
+        const isTold = touched.includes('paidon') || (isKnown(ticket) && isChanged);
         if (isTold) told.add(objid);
         // An older application does not send what it has told. It had heard of that until then.
-        if (isTold && !units.some(unit => unit.before!.ticket === objid)) {
+        if (isTold && !isSent) {
             // What came while the money was taken was not paid with it: it waits for its own payment.
             const late = lateUnits(ticket, store).map(({ objid }) => objid);
             forgetNewUnits(store, objid, until, late);

@@ -394,6 +394,19 @@ describe('the kitchen gets the slip of a guest', () => {
         await expect.poll(() => stored('TICKET', waiting.objid)).toMatchObject({ price: '8.50' });
         expect(slips()).toHaveLength(count + 1);
 
+        // Also when what comes onto it is on the house, so that it costs the same.
+        const same = await order(guest);
+        await bar.waiter.sync({ ...update('TICKET', same.objid, { status: 'AC' }), changed: ['status'] });
+        await bar.waiter.sync(
+            {
+                ...update('TICKET', same.objid, { ...known.entrynfo, objid: same.objid, status: 'AC' }),
+                changed: ['flags'],
+            },
+            ...(same.products as string[]).map(line => ({ ...update('TICKETPRODUCT', line, {}), changed: [] })),
+        );
+        expect(await stored('TICKET', same.objid)).toMatchObject({ flags: expect.stringMatching(/^1/) });
+        expect(slips()).toHaveLength(count + 1);
+
         // So has who takes the money, also when the device has to load everything anew.
         const due = await order(guest);
         await bar.waiter.catchUp();
