@@ -523,6 +523,21 @@ describe('a commit', () => {
         expect(ticket.comments).toBe('sin hielo');
     });
 
+    it('takes the answer of the server, also when that comes before a slow disk has stored what was sent', async () => {
+        await enter();
+        server.Put('TICKET', '60', { place: '1', status: 'AC', flags: '00000' });
+        await until(() => expect(get<Ticket>('TICKET', '60')?.IsLoaded).toBe(true));
+        const ticket = get<Ticket>('TICKET', '60');
+        await device.Run.sync.Changeset.Written;
+        vi.spyOn(device.disk, 'set').mockReturnValue(new Promise(() => undefined));
+        ticket.printed = true;
+        void ticket.DoCommit(false);
+        await until(() => expect(server.rows.get('TICKET@60')!['flags']).toBe('10000'));
+        // A colleague has served it before the server heard of this.
+        server.Put('TICKET', '60', { flags: '10100' });
+        await until(() => expect(ticket.flags).toBe('10100'));
+    });
+
     it('has its answer when it is forced, also when the request before took it along', async () => {
         await enter();
         const table = get<QrCode>('QRCODE', '4');

@@ -131,11 +131,13 @@ export class Commits {
             }
         }
         if (!records.size) return complete;
-        const accepted = await this._sync.CommitChanges([...records.keys()], onStore);
-        for (const [record, item] of records) {
-            if (accepted) item.OnAccepted(record);
-            else item.OnRefused(record);
-        }
+        // A slow disk may still be writing them when the server has answered: what it says counts then.
+        const take = () => {
+            for (const [record, item] of records) item.OnAccepted(record);
+            onStore?.();
+        };
+        const accepted = await this._sync.CommitChanges([...records.keys()], take);
+        if (!accepted) for (const [record, item] of records) item.OnRefused(record);
         return accepted && complete;
     }
 }

@@ -172,7 +172,7 @@ export abstract class BaseObject {
         return this.data.CommitChanges(force);
     }
 
-    /** The record is on its way to the server, and safe on this device until it is there. */
+    /** The record is on its way to the server, and to the disk, which may take longer. */
     OnAccepted(_record: ChangeRecord): void {}
 
     /** The record could not be handed on: the object holds its changes again, as before the commit. */
