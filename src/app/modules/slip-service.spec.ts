@@ -287,6 +287,28 @@ it('where payment comes first, what a colleague has told is not told again when 
     expect([told('cocina', 'Merluza'), told('cocina', 'Tarta')]).toEqual([0, 1]);
 });
 
+it('where payment comes first, what was told with another order is not told again when the server has parted it off', async () => {
+    bar.place.SetConfigOption('optionPrePayment', true);
+    const [prepared, waiting] = [await placed(sell('Merluza', 'KIT')), await placed(sell('Tarta', 'KIT'))];
+    staff.pay(prepared, 'PAYCARD');
+    await bar.send(prepared);
+    staff.reopen(prepared);
+    const [cake] = waiting.products;
+    staff.merge(prepared, waiting);
+    for (const ticket of [prepared, waiting]) await bar.send(ticket);
+    // Somebody else was paid for the known order without it.
+    const { objid } = cake;
+    const parted = { objid: '777', place: '1', status: 'AC', orderno: '20270101-77', products: [objid!] };
+    bar.data.Apply({ table: 'TICKETPRODUCT', ...cake.Change, objid: objid!, ticket: '777' } as never);
+    bar.data.Apply({ table: 'TICKET', ...parted });
+    const ticket = bar.data.Get<Ticket>('TICKET', '777');
+    expect(ticket.products).toEqual([cake]);
+    staff.pay(ticket, 'PAYCASH');
+    await bar.send(ticket);
+    await quiet();
+    expect([told('cocina', 'Merluza'), told('cocina', 'Tarta')]).toEqual([1, 1]);
+});
+
 it('where payment comes first, a unit taken off before does not keep an equal one from the kitchen', async () => {
     bar.place.SetConfigOption('optionPrePayment', true);
     const fish = sell('Merluza', 'KIT');

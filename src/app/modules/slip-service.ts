@@ -12,6 +12,7 @@ import { type Printer, asStored } from './model/paper/printed-page';
 import { sharedTime } from './model/values/shared-clock';
 import { isServerId } from './model/base/storage';
 import type { Ticket } from './model/ticket';
+import type { TicketProduct } from './model/ticket-product';
 import { printService } from './print-service';
 import { StoredSlip, storeService } from './store-service';
 import { syncService } from './sync-service';
@@ -50,6 +51,8 @@ export class slipService implements OnDestroy {
     /** The tickets of the slips in line, and those among them whose number is still to come. */
     private readonly _tickets = new Map<string, Ticket>();
     private readonly _unnumbered = new Set<Ticket | string>();
+    /** What was told here, wherever colleagues and the server put it since. */
+    private readonly _told = new WeakSet<TicketProduct>();
     private readonly _busy = new Set<string>();
     /** The orders, by the time of their slips, of which has been said that they wait for a printer. */
     private readonly _awaited = new Set<number>();
@@ -105,7 +108,7 @@ export class slipService implements OnDestroy {
     /** A device that dies now has both the order and its slips, or none of them, when `isStoring` the order. */
     private _tell(ticket: Ticket, isPaidHere: boolean, isStoring: boolean): void {
         const printers = printersOf(ticket.place);
-        const changes = takeChanges(ticket, isPaidHere);
+        const changes = takeChanges(ticket, isPaidHere, this._told);
         if (!changes || !printers.length) return;
         const isKnown = ticket.printed || ticket.istold;
         const head = { ...slipHead(ticket, new Date(sharedTime())), isnew: !isKnown, left: changes.left };
@@ -115,6 +118,8 @@ export class slipService implements OnDestroy {
         });
         if (!added.length) return;
         ticket.istold = true;
+        for (const item of changes.toInsert) this._told.add(item);
+        for (const item of changes.toDelete) this._told.delete(item);
         for (const { id } of added) this._tickets.set(id, ticket);
         this._keep([...this._slips, ...added], isStoring);
         void this._number(ticket).then(() => {

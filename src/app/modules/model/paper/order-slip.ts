@@ -27,9 +27,13 @@ export const awaitsPayment = ({ place, printed, istold, IsPaid }: Ticket): boole
 
 /**
  * Takes what was changed since the last slips, when those who prepare the order have to hear of it now. Where payment
- * comes first, whoever took it tells of all that was paid.
+ * comes first, whoever took it tells of all that was paid, except of what was `told` here on another order.
  */
-export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | null {
+export function takeChanges(
+    ticket: Ticket,
+    isPaidHere: boolean,
+    told: Pick<WeakSet<TicketProduct>, 'has'> = new Set(),
+): SlipChanges | null {
     const { place, products, status } = ticket;
     const isKnown = ticket.printed || ticket.istold;
     const isGone = isCalledOff(status);
@@ -41,7 +45,7 @@ export function takeChanges(ticket: Ticket, isPaidHere: boolean): SlipChanges | 
     // Of an order that was never paid nobody has heard.
     if (isWaiting) return null;
     const isNew = place.IsPrepay && isPaidHere && !isKnown && !isGone;
-    const all = isNew ? products.filter(item => item.status === 'AC') : [];
+    const all = isNew ? products.filter(item => item.status === 'AC' && !told.has(item)) : [];
     const added = new Set([...all, ...(edits?.added ?? [])]);
     // What was taken off before anybody heard of the order must not cancel what is paid.
     const removed = isNew ? [] : [...(edits?.removed ?? [])];
