@@ -88,8 +88,8 @@ it('says what receipts need, also for a person', async () => {
     expect(needs()).toEqual([true, false]);
 });
 
-it('points out the activity once nothing else holds up the venue', async () => {
-    const { screen, controls, type } = await open({}, { company: '0', name: null });
+it('points out the activity once nothing else holds up the venue; one that the register lacks is none', async () => {
+    const { screen, controls, type } = await open({}, { company: '0', name: null, activity: '673.2' });
     await type('phone', '555 010 100');
     expect([screen.CanAcceptChanges, controls.activity.touched]).toEqual([false, false]);
     await type('name', 'Bar');

@@ -98,8 +98,8 @@ export class TabInfo extends EditForm {
 
     protected _Fill(): void {
         const { activity, paypal } = this.place;
-        this._activities = ACTIVITIES.map(code => this._activity(code));
-        fillVenueForm(this.PlaceForm, this.place, activity ? this._activity(activity) : null);
+        this._activities = ACTIVITIES.map(value => ({ value, text: this.tr(`@place_activity_${value}`) }));
+        fillVenueForm(this.PlaceForm, this.place, this._activities.find(({ value }) => value === activity) ?? null);
         this.OnCompanyChanged();
         this.OnCheckConfig();
         void this.holder.Read(this.controls.pemcert.value);
@@ -114,10 +114,6 @@ export class TabInfo extends EditForm {
         return this._activities;
     }
     private _activities: PickerOption[] = [];
-
-    private _activity(code: string): PickerOption {
-        return { value: code, text: this.tr(`@place_activity_${code}`) };
-    }
 
     /** Only a person names an activity. */
     OnCompanyChanged(): void {
