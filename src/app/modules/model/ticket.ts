@@ -464,6 +464,7 @@ export class Ticket extends TicketRecords {
         }
     }
 
+    /** Whoever takes money, or gives it back, knows of the payment that is shown. */
     private _Handle(): void {
         const shown = paymentOf(this.Change);
         if (shown) this._handled.add(shown);
