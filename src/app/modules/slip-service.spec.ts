@@ -221,6 +221,22 @@ it('a slip that comes late names the table to which a colleague has moved the or
 });
 
 it.each([
+    ['order', { table: 'TICKETPRODUCT', objid: '70', ticket: '7' }],
+    ['table', { table: 'TICKET', objid: '7', place: '1', status: 'AC', orderno: '20270101-7', qrcode: '99' }],
+] as const)('a slip keeps its table after a restart while the %s is only a name', async (_, row) => {
+    failures = 1;
+    await placed(sell('Merluza', 'KIT'));
+    await quiet();
+    close();
+    stored = stored.map(slip => ({ ...slip, ticket: '7' }));
+    bar.data.Apply(row);
+    failures = 0;
+    open();
+    const table = () => paper['cocina'][0]?.querySelector('.head .right')?.textContent;
+    await vi.waitFor(() => expect(table()).toBe('@place_print_ticket_table: 12'));
+});
+
+it.each([
     ['cancelled', (ticket: Ticket) => staff.reject(ticket)],
     ['given back', (ticket: Ticket) => staff.takeBack(ticket, ...ticket.products)],
 ])('where nobody follows the preparation, a paid dish that is %s is not cooked', async (_, end) => {

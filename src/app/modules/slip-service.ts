@@ -140,12 +140,13 @@ export class slipService implements OnDestroy {
         this._giveUp();
         // Colleagues may have moved the order while its slip was waiting.
         await firstValueFrom(race(this._sync.ForceRefresh(), timer(NEWS_MS)));
-        const tickets = new Set(this._slips.flatMap(slip => this._ticketOf(slip) ?? []));
-        const unnumbered = this._slips.filter(slip => !slip.head.order);
-        const unknown = unnumbered.filter(slip => !this._ticketOf(slip)).map(({ ticket }) => ticket);
+        const found = this._slips.map(slip => [slip, this._ticketOf(slip)] as const);
+        const unnumbered = found.filter(([{ head }]) => !head.order);
+        const tickets = new Set(unnumbered.flatMap(([, ticket]) => ticket ?? []));
+        const unknown = new Set(unnumbered.flatMap(([slip, ticket]) => (ticket ? [] : slip.ticket)));
         await Promise.all([
             ...[...tickets].map(ticket => this._number(ticket)),
-            ...[...new Set(unknown)].map(ref => this._ask(ref)),
+            ...[...unknown].map(ref => this._ask(ref)),
         ]);
         this._sendAll();
     }
@@ -273,8 +274,9 @@ export class slipService implements OnDestroy {
     private async _send(slip: StoredSlip): Promise<boolean> {
         const { id, ticket: objref, block } = slip;
         const ticket = this._ticketOf(slip);
-        // The dishes go to where the guests sit by now.
-        const head = ticket ? { ...slip.head, table: ticket.qrcode?.number ?? null } : slip.head;
+        // The dishes go to where the guests sit by now. Just after a restart the order may be only a name yet.
+        const isThere = ticket?.IsLoaded && (ticket.qrcode?.IsLoaded ?? true);
+        const head = isThere ? { ...slip.head, table: ticket.qrcode?.number ?? null } : slip.head;
         const place = this._data.GetByRef('PLACE', slip.place) as Place | null;
         const page = this._document.createElement('div');
         // Two equal rounds are two slips, and one whose answer was lost is the same one.
