@@ -166,4 +166,21 @@ describe('a download', () => {
                 .sort();
         expect(content(waiter)).toEqual(content(fresh));
     });
+
+    it('brings an order of long ago to a new device while money has to go back for it', async () => {
+        const order = insert('TICKET', { place, status: 'CC', price: '5.00' });
+        const needs = { ticket: order.relation };
+        const line = insert('TICKETPRODUCT', { product: bar.product, status: 'UN' }, needs);
+        await owner.sync(order, line);
+        const [id, unit] = [order, line].map(change => owner.idOf(change));
+        const isKnown = async () => {
+            const db = new SQLite(join(server.dataDir, 'zentabo.sqlite'));
+            db.exec(`UPDATE TICKET SET updated = '2020-01-01 00:00:00' WHERE objid = ${id}`);
+            db.close();
+            return (await follow(server, 'waiter@zentabo.example', { place })).rows.has(`TICKET${id}`);
+        };
+        expect(await isKnown()).toBe(true);
+        await owner.sync(update('TICKETPRODUCT', unit, { status: 'DE' }));
+        expect(await isKnown()).toBe(false);
+    });
 });

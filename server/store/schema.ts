@@ -5,6 +5,8 @@ import { LISTED_BY } from './family';
 
 /** What has not ended yet. A search finds its index by these very words. */
 export const IS_OPEN = `status NOT IN ('PD', 'CC', 'DE')`;
+/** A unit whose money waits to be given back. */
+export const IS_OWED = `status = 'UN'`;
 
 /**
  * The server's own tables, one step a version. A step that has been released is never edited.
@@ -95,8 +97,11 @@ const SEARCHED: Partial<Record<TableName, readonly string[]>> = {
     TICKET: ['session', 'qrcode, created', 'venue, created', 'venue, updated', 'venue, paidon'],
 };
 
-/** The tickets that are still open are few, however many years a venue has sold. */
-const OPEN_TICKETS = `CREATE INDEX IF NOT EXISTS TICKET_open ON TICKET (venue) WHERE ${IS_OPEN}`;
+/** What is still to be done is little, however many years a venue has sold: open tickets, and money to give back. */
+const STILL_TO_DO: Partial<Record<TableName, string>> = {
+    TICKET: `CREATE INDEX IF NOT EXISTS TICKET_open ON TICKET (venue) WHERE ${IS_OPEN}`,
+    TICKETPRODUCT: `CREATE INDEX IF NOT EXISTS TICKETPRODUCT_owed ON TICKETPRODUCT (venue) WHERE ${IS_OWED}`,
+};
 
 function alignTable(db: Database, table: TableName): void {
     db.exec(`CREATE TABLE IF NOT EXISTS "${table}" (
@@ -117,5 +122,5 @@ function alignTable(db: Database, table: TableName): void {
         const name = `${table}_${columns.replace(', ', '_')}`;
         db.exec(`CREATE INDEX IF NOT EXISTS "${name}" ON "${table}" (${columns})`);
     }
-    if (table === 'TICKET') db.exec(OPEN_TICKETS);
+    if (STILL_TO_DO[table]) db.exec(STILL_TO_DO[table]);
 }

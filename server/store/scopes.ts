@@ -1,6 +1,6 @@
 import { TABLE_NAMES, type TableName } from '@wire/tables';
 import { HOME, TICKET_FAMILY } from './family';
-import { IS_OPEN } from './schema';
+import { IS_OPEN, IS_OWED } from './schema';
 
 /**
  * Which rows each kind of reader gets, as conditions on the tables. All parameters are bound by name: `since` is the
@@ -44,12 +44,13 @@ export const STAFF_SCOPE: Scope = {
 };
 
 /**
- * The tickets of a first load: those of a week, and what is still open. They are looked up once for each answer, which
+ * The tickets of a first load: those of a week, what is still open, and what money has to go back for. They are looked up once for each answer, which
  * then names them as `recent`, by indexes that pass over all earlier years.
  */
 export const RECENT = `SELECT objid FROM TICKET INDEXED BY TICKET_venue_updated
         WHERE venue = @place AND updated >= @week AND status <> 'PA'
-    UNION SELECT objid FROM TICKET INDEXED BY TICKET_open WHERE venue = @place AND ${IS_OPEN} AND status <> 'PA'`;
+    UNION SELECT objid FROM TICKET INDEXED BY TICKET_open WHERE venue = @place AND ${IS_OPEN} AND status <> 'PA'
+    UNION SELECT root FROM TICKETPRODUCT INDEXED BY TICKETPRODUCT_owed WHERE venue = @place AND ${IS_OWED}`;
 const RECENT_IDS = `SELECT value FROM json_each(@recent)`;
 
 /** What staff get of a venue that their device doesn't know yet. */
