@@ -115,6 +115,25 @@ it('a first download that was interrupted goes on by itself, and opens although 
     line.close();
 });
 
+it('a phone that lost files of its first download goes on with that while nothing is asked for but news', async () => {
+    let isLost = true;
+    const line = await poorLine(demo.url, 'cut', path => {
+        queueMicrotask(() => line.spoilt.delete(path));
+        return isLost && path.includes('lang/delivery');
+    });
+    const context = await demo.browser.newContext({ locale: 'es-ES', ...PHONE });
+    const page = await context.newPage();
+    await page.goto(line.url);
+    await enter(page);
+    // To tell this does not wake the worker.
+    const state = () => page.evaluate(async () => (await fetch('ngsw/state')).text());
+    await expect.poll(state, { timeout: 60_000 }).toContain('EXISTING_CLIENTS_ONLY');
+    isLost = false;
+    await isInstalled(page);
+    await context.close();
+    line.close();
+});
+
 it('a phone that keeps no files has its styles although they are lost on their second way', async () => {
     const phone = await phoneAt(demo.browser, owner, 'about:blank', { serviceWorkers: 'block' });
     let asked = 0;

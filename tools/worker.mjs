@@ -7,10 +7,14 @@ const AGAIN_MS = 10_000;
 const CHANGES = [
     // What the server says is not for keeping, but its pictures are. The worker would go on with requests that the page has
     // given up, and a browser has six connections to a server: after minutes on a dead line all were taken, and the orders
-    // waited on, although the line was back.
+    // waited on, although the line was back. They still wake it: it has no other sign to go on with what it has to store.
     [
         'if (req.headers.has("ngsw-bypass")',
-        String.raw`if (/\/zbo-server\/(?!upload\/|avatar\/|catalog\/image\/)/.test(requestUrlObj.path) || req.headers.has("ngsw-bypass")`,
+        String.raw`if (/\/zbo-server\/(?!upload\/|avatar\/|catalog\/image\/)/.test(requestUrlObj.path)) {
+        event.waitUntil(this.ensureInitialized(event).catch(() => {}).then(() => this.idle.trigger()));
+        return;
+      }
+      if (req.headers.has("ngsw-bypass")`,
     ],
     // Who takes an update back, or brings it again, has a version that the browser still holds: it counts as new, too.
     [
