@@ -166,7 +166,8 @@ async function start(): Promise<void> {
     await code;
     startNext();
     say(null);
-    await import(PAGE.main);
+    // Safari looks for a relative name beside the page's own address, not its base: `on-payment/success` found nothing.
+    await import(new URL(PAGE.main, document.baseURI).href);
     // Sooner it would hold the first screen up.
     void next.then(() => PAGE.later.map(prepare));
 }

@@ -67,7 +67,6 @@ async function scriptOf(file, known = {}) {
         // Their faults with it show in rare forms only.
         supported: { destructuring: true },
         define: { PAGE: JSON.stringify(known), globalThis: 'window' },
-        external: [`./${main}`],
     });
     return `<script>${outputFiles[0].text.trim()}</script>`;
 }
@@ -77,7 +76,7 @@ async function pageWith(next, later, tooOld, before = '') {
     const own = withImports(main);
     const known = {
         styles,
-        main: `./${main}`,
+        main,
         code: [...own],
         half: Math.max(...[...own].map(file => code.get(file).length)) / 2,
         next: next.filter(file => !own.has(file)),
