@@ -45,16 +45,17 @@ export function latePayments(): (place: Place, user: User | null) => Promise<voi
         await alert.Tell(lang.tr(title), [lang.tr(message), ...lines].join('<br>'));
     }
 
-    async function tell(place: Place): Promise<void> {
+    /** Whether there was something to tell. */
+    async function tell(place: Place): Promise<boolean> {
         // Each order renews the venue: only other figures of its closings are worth a question.
         const takings = takingsOf(place);
-        if (takings === known) return;
+        if (takings === known) return false;
         const params = { place: place.objid! };
         const answer = await requests.Ask('place/latelst.php', { params });
-        if (!answer) return;
+        if (!answer) return false;
         known = takings;
         const closings = (answer['closings'] ?? []) as LateTakings[];
-        if (!closings.length) return;
+        if (!closings.length) return false;
         const paid = closings.filter(({ count }) => count).map(paidLine);
         await tellOf('@late_payments_title', '@late_payments_message', paid);
         const given = closings.filter(({ back }) => back).map(backLine);
@@ -62,11 +63,17 @@ export function latePayments(): (place: Place, user: User | null) => Promise<voi
         const changed = closings.filter(({ cash }) => cash).map(methodLine);
         await tellOf('@late_methods_title', '@late_methods_message', changed);
         await requests.AskOrTell('place/late.php', { params: { ...params, last: answer['last'] as number } });
+        return true;
     }
 
     return async (place, user) => {
         if (!place.objid || !place.IsOwner(user) || isTelling) return;
         isTelling = true;
-        await tell(place).finally(() => (isTelling = false));
+        try {
+            // What changes while the owner has yet to read comes after it: the next order may be tomorrow's.
+            while (await tell(place));
+        } finally {
+            isTelling = false;
+        }
     };
 }
