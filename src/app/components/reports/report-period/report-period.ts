@@ -123,8 +123,8 @@ export class ReportPeriod extends languageSupport implements OnInit {
         this.onChange.emit({ ini: this.Ini, end: this.End, steps });
     }
 
-    /** What is over does not change any more. */
+    /** Yesterday still gets what was sold in its last minute, and what phones without a network bring later. */
     private _refresh(): void {
-        if (this.End > venueMoment(runningDay('00:00'))) this._publish();
+        if (this.End >= venueMoment(runningDay('00:00'))) this._publish();
     }
 }
