@@ -92,3 +92,16 @@ it('a part of an order that goes to another table names its dishes, which were t
     expect(markup).toMatch(/barticket.*moveditems.*1 x Entrecot/s);
     expect(markup).not.toMatch(/Merluza|Tinto|newitems|[^1] x /);
 });
+
+it('where nobody marks what was served, an order that moves does not name what its guests had hours ago', () => {
+    const bar = openBar();
+    const [fish, cake] = ['Merluza', 'Tarta'].map(name => Object.assign(bar.sell(9), { name, type: 'KIT' }));
+    const ticket = placeOrder(bar.order(fish, cake));
+    ticket.printed = true;
+    ticket.TakeEdits();
+    ticket.products[0].created = new Date(Date.now() - 2 * 3_600_000);
+    moveTo(ticket, null);
+    const kitchen: SlipPrinter = { type: 'KIT', updates: true };
+    const { moved } = slipBlocks(ticket, [kitchen], takeChanges(ticket, false)!).get(kitchen)!;
+    expect(moved!.map(({ value }) => value.product)).toEqual(['Tarta']);
+});

@@ -4,10 +4,14 @@ import { uuidv4 } from '@wire/uuid';
 import { groupLike } from '../values/cart-rows';
 import { kilograms } from '../values/kilograms';
 import { dayAndTime } from '../values/local-time';
+import { sharedTime } from '../values/shared-clock';
 import { escapeText } from './printed-page';
 import type { Product } from '../product';
 import type { Ticket } from '../ticket';
 import type { TicketProduct } from '../ticket-product';
+
+/** No dish takes longer. */
+const COOKED_MS = 60 * 60_000;
 
 /** What changed in an order since those who prepare it last heard of it. */
 export interface SlipChanges {
@@ -140,7 +144,7 @@ export function slipBlocks<P extends SlipPrinter>(
 ): Map<P, SlipBlock> {
     const blocks = new Map<P, SlipBlock>();
     // The number says not which dishes they are: they may have been ordered under another one, and parted off since.
-    const isMoved = (item: TicketProduct) => item.status === 'AC' && !item.IsServed && !toInsert.includes(item);
+    const isMoved = (item: TicketProduct) => item.status === 'AC' && isToCome(item) && !toInsert.includes(item);
     const moved = left === undefined ? [] : ticket.products.filter(isMoved);
     for (const printer of printers) {
         const isRouted = (item: TicketProduct) => prints(printer, item.product);
@@ -154,6 +158,12 @@ export function slipBlocks<P extends SlipPrinter>(
         });
     }
     return blocks;
+}
+
+/** Where nobody marks what was served, guests who move late at night would take all that they have had along. */
+function isToCome({ ticket, created, IsServed }: TicketProduct): boolean {
+    const isOld = (created?.getTime() ?? 0) < sharedTime() - COOKED_MS;
+    return !IsServed && !(ticket?.place?.IsDirect && isOld);
 }
 
 function prints(printer: SlipPrinter, product: Product | null): boolean {
