@@ -61,7 +61,7 @@ async function open(closed = 24, older: Ticket[] | null = []) {
             ?.textContent.replace(/\s+/g, ' ')
             .trim()
             .replace(/ ?(?=\d)/, ' ');
-    return { ...opened, place, pay, figure, asked, LoadUpdatedTickets };
+    return { ...opened, place, configure, pay, figure, asked, LoadUpdatedTickets };
 }
 
 it('shows each payment as soon as it is made, and none that was taken back or stands in a closing', async () => {
@@ -79,6 +79,22 @@ it('shows each payment as soon as it is made, and none that was taken back or st
         'Total ventas 15,50€',
         'Efectivo en caja 10,00€',
     ]);
+});
+
+it('names the card money of a venue that takes no cards: an account was settled so, and the sums must add up', async () => {
+    const { configure, data, pay, figure, settle, part } = await open();
+    const closed = async (card: string) => {
+        data.Apply({ table: 'AUDITINFO', objid: '6', audit: '5', cash: '15.00', card });
+        await settle();
+        return part('audit-thumb-payment-method')!.textContent.trim();
+    };
+    configure({ optionCreditCard: '0' });
+    expect([await closed('0.00'), figure('card')]).toEqual(['Pagos efectivo 15,00€', undefined]);
+    pay(10);
+    pay(5.5, { payment: 'PAYCARD' });
+    await settle();
+    expect([figure('card'), figure('sales')]).toEqual(['Pagos tarjeta 5,50€', 'Total ventas 15,50€']);
+    expect(await closed('7.00')).toBe('Pagos efectivo 15,00€Pagos tarjeta 7,00€');
 });
 
 it('takes cash out by notes, tells what for, and counts it in the next closing', async () => {
