@@ -115,6 +115,21 @@ it('asks again when something was charged while the customer paid, and settles w
     expect(part<HTMLButtonElement>('payaccount-pay-button')!.disabled).toBe(true);
 });
 
+it('tells on which day a customer paid, beside the days of what was drunk', async () => {
+    const { data, tap, part, settle } = await open();
+    const span = { since: '2027-01-07 11:00:00', until: '2027-01-10 11:00:00', created: '2027-01-16 11:00:00' };
+    const paid = { status: 'PD', payment: 'PAYCASH', account: '3', invceac: '6', paidon: span.created };
+    data.Apply(
+        { table: 'ACCOUNTINVOICE', objid: '6', account: '3', invoice: 'A00000001', amount: '10.00', ...span },
+        { table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC', name: 'Peña', client: '4', invoice: ['6'] },
+        { table: 'TICKET', objid: '10', place: '1', price: '10.00', invceno: 'T1', ...paid, created: span.until },
+    );
+    await settle();
+    await tap('payaccount-paid-show');
+    const day = (row: string) => /\d\d\/\d\d/.exec(part(`payaccount-paid-${row}`)!.textContent)?.[0];
+    expect([day('payment'), day('ticket')]).toEqual(['16/01', '10/01']);
+});
+
 it('settles what was free: it would stand on the invoice of whoever has the account next', async () => {
     const { tap, answers, charge, account, part, settle } = await open();
     for (const objid of ['10', '11']) charge(objid, '0.00');
