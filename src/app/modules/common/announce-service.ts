@@ -20,12 +20,11 @@ export class announceService {
         this._over = setTimeout(() => this._text.set(''), SAID_MS);
     }
 
-    /** Something else is on show in an element. */
+    /** Something else is on show in an element, or will be once that is seen again. */
     Arrive(element: HTMLElement, name: string): void {
-        if (!isSeen(element)) return;
         element.setAttribute('role', 'group');
         element.setAttribute('aria-label', name);
-        if (!this.TakeFocus(element)) this.Say(name);
+        if (isSeen(element) && !this.TakeFocus(element)) this.Say(name);
     }
 
     /**

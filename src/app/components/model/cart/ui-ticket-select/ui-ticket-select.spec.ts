@@ -149,6 +149,18 @@ it('shows the whole menu for the next order, whatever was searched for the last 
     expect([shown(), element.querySelector('input')!.value]).toEqual([['Caña', 'Pan', 'Varios'], '']);
 });
 
+it('tells whoever cannot see it that the next order begins with the whole menu', async () => {
+    const group = sell('Cafés', 0, { isgroup: '1' });
+    sell('Té', 1.2, { parent: group.objid });
+    const { touch, set, element } = await open();
+    const name = () => element.querySelector('.content')!.getAttribute('aria-label');
+    await touch('product-cafes');
+    expect(name()).toBe('Cafés');
+    // Nothing is laid out here, as on the screen that an order leaves behind.
+    await set({ ticket: null });
+    expect(name()).toBe('productos');
+});
+
 it.each([
     ['a plain product', '00000', [], 3, []],
     ['a product with a choice to make', '00000', [1], 0, [{ amount: 3, options: [] }]],
