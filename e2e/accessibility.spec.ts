@@ -5,6 +5,7 @@ import { Demo, openDemo } from './support/demo';
 import { DESKTOP, PHONE } from './support/devices';
 import { holdsLargeLetters } from './support/large-letters';
 import { holdsSideways } from './support/sideways';
+import { hasNoSmallFields } from './support/small-fields';
 import { Tour } from './support/tour';
 
 // A new screen joins with its line in `tools/screens.ts`, which also has it photographed.
@@ -25,7 +26,9 @@ describe.concurrent.each([
         tour.visit(screen, async page => {
             await isAccessible(page);
             await holdsLargeLetters(page);
-            if (device === PHONE) await holdsSideways(page);
+            if (device !== PHONE) return;
+            await hasNoSmallFields(page);
+            await holdsSideways(page);
         }),
     );
 });

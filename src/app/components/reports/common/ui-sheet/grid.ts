@@ -60,8 +60,11 @@ const inSight = createPart({
     `,
 });
 
+/** Safari enlarges the page for a field with smaller letters, and leaves it so. */
+const readable = createPart({ css: `.ag-root-wrapper input { font-size: max(1em, 16px); }` });
+
 /** Colours are tokens, so the grid follows the theme by itself. */
-const theme = themeQuartz.withPart(paging).withPart(inSight).withParams({
+const theme = themeQuartz.withPart(paging).withPart(inSight).withPart(readable).withParams({
     accentColor: 'var(--zb-blue)',
     autoHeightMinBodyHeight: 44,
     backgroundColor: 'var(--zb-surface)',
