@@ -94,6 +94,15 @@ async function orderVarious(venue: Venue): Promise<void> {
     await venue.page.getByTestId('variousview-price-text').waitFor();
 }
 
+/** The code of a table, to be scanned from the screen. */
+async function tableCode(venue: Venue): Promise<void> {
+    const { page } = await order(venue);
+    const beneath = page.locator('ui-ticket-footer .order').locator('visible=true');
+    if (await beneath.isVisible()) await beneath.click();
+    await page.getByTestId('ticketedit-table-button').click();
+    await page.getByTestId('tableview-image-qrcode').locator('img').last().waitFor();
+}
+
 /** A guest scans the code of a table with an open bill, taps on these and waits for the last. */
 const scan =
     (...ids: string[]) =>
@@ -158,6 +167,7 @@ export const SCREENS: readonly Screen[] = [
     { name: 'venue', inside: venue => venue.shown() },
     { name: 'tables-menu', inside: venue => new TablesTab(venue.page).openMenu() },
     { name: 'table-calls', inside: async venue => (await plan(venue)).tap(4) },
+    { name: 'table-code', inside: tableCode },
     { name: 'area', inside: async venue => (await plan(venue)).edit() },
     { name: 'plan', inside: venue => plan(venue) },
     { name: 'plan-terrace', inside: venue => plan(venue, 'terraza') },
