@@ -131,6 +131,33 @@ it('answers the calls that were on the screen, which stay there until that could
     expect([asked.length, part('tableview-attended-done')]).toEqual([1, null]);
 });
 
+it('says which order was paid already when its money was taken at the table', async () => {
+    const data = room();
+    const created = toServerTime(new Date());
+    const ticket = {
+        table: 'TICKET' as const,
+        objid: '5',
+        place: '10',
+        qrcode: '2',
+        price: '8',
+        orderno: '20270101-31',
+        created,
+    };
+    data.Apply(
+        { ...ticket, status: 'PP' },
+        { table: 'ASKWAITER', objid: '7', status: 'AC', qrcode: '2', ticket: '5', reason: 'PAYCASH', created },
+    );
+    data.Get<QrCode>('QRCODE', '2').AddRequest(data.Get('ASKWAITER', '7'));
+    const { tap } = await panel(data);
+    const alert = vi.mocked(TestBed.inject(alertService));
+    alert.Ask.mockImplementationOnce(() => {
+        data.Apply({ ...ticket, status: 'PD', payment: 'PAYPAL', updated: '2027-01-01 12:00:01' });
+        return Promise.resolve(true);
+    });
+    await tap('tableview-attended-done');
+    expect(alert.Tell.mock.calls).toEqual([['Ya estaba pagada', expect.stringContaining('31')]]);
+});
+
 it('gives a table its first drawing with its first area, and keeps what a refusal left unsaved', async () => {
     const data = room();
     const { screen, settle, tap, part, asked } = await panel(data);

@@ -29,6 +29,13 @@ export class ticketPaying {
         return null;
     }
 
+    /** Somebody has taken the money for an order that was paid or changed meanwhile. */
+    TellMissed({ IsPaid, OrderNo, price }: Ticket): Promise<void> {
+        if (!IsPaid) return this.TellChanged(price);
+        const message = this._lang.tr('@ticket_paid_twice', [OrderNo ?? '']);
+        return this._alert.Tell(this._lang.tr('@ticket_paid_meanwhile_title'), message);
+    }
+
     /** Others have changed the order while somebody was taking the money for it. */
     TellChanged(price: number | null): Promise<void> {
         const amount = [priceParts(price).Str, this._lang.tr('@currency')];

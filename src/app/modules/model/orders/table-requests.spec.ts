@@ -2,6 +2,7 @@ import { toServerTime } from '@wire/time';
 import { beforeEach, expect, it } from 'vitest';
 import type { AskWaiter } from '../ask-waiter';
 import type { QrCode } from '../qr-code';
+import { withdraw } from './guest-actions';
 import { briefOf, requestsOf, settle } from './table-requests';
 import { openBar } from '../testing/test-bar';
 import type { Ticket } from '../ticket';
@@ -112,8 +113,20 @@ it('leaves open what has changed since the person saw it', async () => {
     ticket.CartAdd(ticket.ToCart(bar.sell(2), []));
     ticket.Reckon();
     const later = ask('PAYCARD', await ordered(3));
-    expect(settle(shown).changed).toEqual([]);
+    const { changed, missed } = settle(shown);
+    expect([changed.length, missed.map(({ objid }) => objid)]).toEqual([0, [ticket.objid]]);
     expect([ticket.IsPaid, later.ticket!.IsPaid, requestsOf(table).length]).toEqual([false, false, 2]);
+});
+
+it('books what was taken from a guest who ended the call meanwhile, and names the bill that was paid online', async () => {
+    const [ended, online] = [await ordered(8), await ordered(5)];
+    const call = ask('PAYCASH', ended);
+    ask('PAYCASH', online);
+    const shown = requestsOf(table);
+    withdraw(call, null);
+    pay(online, 'PAYPAL');
+    expect(settle(shown).missed.map(({ objid }) => objid)).toEqual([online.objid]);
+    expect([ended.payment, ended.IsPaid, online.payment]).toEqual(['PAYCASH', true, 'PAYPAL']);
 });
 
 it('holds a payment back that needs an invoice first', async () => {

@@ -33,6 +33,8 @@ export interface Settled {
     readonly changed: readonly DataObject[];
     /** The ticket whose payment waits for its invoice. */
     readonly invoice: Ticket | null;
+    /** The person has taken money for them that is not booked: they were paid or changed meanwhile. */
+    readonly missed: readonly Ticket[];
     /** Nothing could be handed on: all of it is asked for again. */
     Undo(): void;
 }
@@ -85,14 +87,23 @@ function partsOf({ request }: ShownRequest): readonly DataObject[] {
     return ticket ? [request, ticket, ...(ticket.Children as readonly DataObject[])] : [request];
 }
 
+/** Whether what the person has done is still to be booked. Money that was taken is, also when the guest has ended the call. */
+function isDue({ request, reason, amount }: ShownRequest): boolean {
+    const { ticket } = request;
+    const isOpen = isPayment(reason) ? ticket!.IsValid && !ticket!.IsPaid && ticket!.status !== 'PR' : request.IsValid;
+    return isOpen && request.reason === reason && amountOf(request) === amount;
+}
+
 /** Does what the guests asked for, except where something else is asked by now. */
 export function settle(shown: readonly ShownRequest[]): Settled {
     const changed = new Set<DataObject>();
     const before = new Map(shown.flatMap(partsOf).map(part => [part, { ...part.Record }]));
+    const missed = shown.filter(one => isPayment(one.reason) && !isDue(one)).map(({ request }) => request.ticket!);
     let invoice: Ticket | null = null;
-    for (const { request, reason, amount } of shown) {
+    for (const one of shown) {
+        if (!isDue(one)) continue;
+        const { request, reason } = one;
         const { ticket } = request;
-        if (!request.IsValid || request.reason !== reason || amountOf(request) !== amount) continue;
         const asked = isPayment(reason) ? ticket!.requests.filter(other => isPayment(other.reason)) : [request];
         if (reason === 'REFUND') refund(ticket!);
         else if (reason) pay(ticket!, reason);
@@ -110,5 +121,5 @@ export function settle(shown: readonly ShownRequest[]): Settled {
     const Undo = () => {
         for (const [part, record] of before) part.Data = record;
     };
-    return { changed: [...changed], invoice, Undo };
+    return { changed: [...changed], invoice, missed, Undo };
 }

@@ -19,6 +19,7 @@ import { UiPanelBar } from '../../../common/ui-panel-bar/ui-panel-bar';
 import { PickerOption, PickerValue } from '../../../common/ui-picker/picker-option';
 import { UiPicker } from '../../../common/ui-picker/ui-picker';
 import { validAreas } from '../area-avatar';
+import { ticketPaying } from '../../ticket/ticket-paying';
 import { UiTicketView } from '../../ticket/ui-ticket-view/ui-ticket-view';
 import { keepAreas } from '../keep-areas';
 import { UiTableCalls } from './ui-table-calls';
@@ -41,6 +42,7 @@ export class UiQrCodeView extends PanelForm {
     /** The ticket that lies over the panel. */
     protected readonly ticket = signal<Ticket | null>(null);
     private readonly _data = inject(dataService);
+    private readonly _paying = inject(ticketPaying);
     private readonly _download = toldDownload();
     private readonly _mayMove = keepAreas();
     /** Somebody waited at the table when it was last looked at. */
@@ -72,6 +74,7 @@ export class UiQrCodeView extends PanelForm {
         const settled = await this._saves.Do(() => this._settle(shown));
         if (settled?.invoice) this.SelectTicket(settled.invoice);
         else if (settled) this._closeWhenDone();
+        for (const ticket of settled?.missed ?? []) await this._paying.TellMissed(ticket);
     }
 
     private async _settle(shown: readonly ShownRequest[]): Promise<Settled | null> {
