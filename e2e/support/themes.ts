@@ -12,7 +12,9 @@ async function isDrawn(page: Page): Promise<void> {
             const frame = dialog.shadowRoot?.querySelector('.modal-wrapper');
             return !frame || getComputedStyle(frame).opacity === '1';
         });
-        return pictures && dialogs && !document.querySelector('ion-loading');
+        const menu = document.querySelector('ion-menu.show-menu')?.shadowRoot?.querySelector('.menu-inner');
+        const isOpen = !menu || menu.getBoundingClientRect().left >= 0;
+        return pictures && dialogs && isOpen && !document.querySelector('ion-loading');
     });
     await page.evaluate(() => document.fonts.ready);
 }
