@@ -490,6 +490,19 @@ it.each(['before the restart', 'before anybody looks after its slip', 'while its
     },
 );
 
+it('prints an order under its number also when the line was silent for some seconds while it was sent', async () => {
+    vi.spyOn(bar.data, 'CreateTicket').mockResolvedValue(null);
+    vi.useFakeTimers();
+    const order = staff.placeOrder(bar.order(sell('Merluza', 'KIT')));
+    await order.DoCommit(false);
+    await vi.advanceTimersByTimeAsync(6_000);
+    order.OnCreated({ objid: '70', orderno: '20270101-7', series: null, invceno: null });
+    bar.data.Tick();
+    await vi.advanceTimersByTimeAsync(1_000);
+    vi.useRealTimers();
+    expect(paper['cocina'].map(page => page.querySelector('b')!.textContent)).toEqual(['20270101-7']);
+});
+
 it('prints what is ordered on a screen that was left open overnight, as an order of now', async () => {
     const cart = bar.order(sell('Merluza', 'KIT'));
     vi.setSystemTime(Date.now() + 9 * 3_600_000);

@@ -19,8 +19,8 @@ import { syncService } from './sync-service';
 import { viewService } from './view-service';
 
 const SOURCE = 'orders';
-/** So long those who cook wait for the number of an order. */
-const NUMBER_MS = 3_000;
+/** So long those who cook wait for the number of an order. On a line that is silent meanwhile, no slip would come sooner. */
+const NUMBER_MS = 10_000;
 /** So long what has waited already waits for news of its order. */
 const NEWS_MS = 3_000;
 /** A disk that does not answer keeps no slip waiting for longer. */
