@@ -325,6 +325,20 @@ it('where payment comes first, what was told with another order is not told agai
     expect([told('cocina', 'Merluza'), told('cocina', 'Tarta')]).toEqual([1, 1]);
 });
 
+it('where payment comes first, the kitchen does not hear of what a guest orders while the money for the rest is taken', async () => {
+    bar.place.SetConfigOption('optionPrePayment', true);
+    const [ticket, late] = [await placed(sell('Merluza', 'KIT')), await placed(sell('Tarta', 'KIT'))];
+    staff.pay(ticket, 'PAYCARD');
+    const { orderno } = ticket;
+    const { objid, Change } = late.products[0];
+    bar.data.Apply({ table: 'TICKETPRODUCT', ...Change, objid: objid!, ticket: ticket.objid } as never);
+    bar.data.Apply({ table: 'TICKET', objid: ticket.objid!, place: '1', status: 'AC', orderno, products: [objid!] });
+    expect(ticket.products).toHaveLength(2);
+    await bar.send(ticket);
+    await quiet();
+    expect([told('cocina', 'Merluza'), told('cocina', 'Tarta')]).toEqual([1, 0]);
+});
+
 it('where payment comes first, a unit taken off before does not keep an equal one from the kitchen', async () => {
     bar.place.SetConfigOption('optionPrePayment', true);
     const fish = sell('Merluza', 'KIT');

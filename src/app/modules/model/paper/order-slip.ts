@@ -49,7 +49,9 @@ export function takeChanges(
     // Of an order that was never paid nobody has heard.
     if (isWaiting) return null;
     const isNew = place.IsPrepay && isPaidHere && !isKnown && !isGone;
-    const all = isNew ? products.filter(item => item.status === 'AC' && !told.has(item)) : [];
+    // What came while the money was taken waits for its own payment.
+    const isPaid = (item: TicketProduct) => item.HasEvent(ticket.paidon ? 'PD' : 'PP');
+    const all = isNew ? products.filter(item => item.status === 'AC' && isPaid(item) && !told.has(item)) : [];
     const added = new Set([...all, ...(edits?.added ?? [])]);
     // What was taken off before anybody heard of the order must not cancel what is paid.
     const removed = isNew ? [] : [...(edits?.removed ?? [])];
