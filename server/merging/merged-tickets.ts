@@ -90,7 +90,7 @@ export function mergedTickets(
             const ticket = store.get('TICKET', id);
             if (toAddUp.has(id) || (isEmptied(ticket, store) && (ticket!.products as string[]).length)) return true;
             if (lateUnits(ticket, store).length || lostUnits(ticket, store).length) return true;
-            if (keepsCharge(ticket, store)) return true;
+            if (keepsCharge(ticket, store) || owesShares(ticket, store)) return true;
             return isStranded(ticket, store) || !isSummedUp(ticket, store) || !isInvoiced(ticket, store);
         });
 }
@@ -116,6 +116,16 @@ function keepsCharge(ticket: Row | null, store: Store): boolean {
     const extras = store.find('TICKETEXTRA', { ticket: ticket.objid, status: 'AC' });
     const isKept = extras.some(({ charge, refund }) => Number(charge) > Number(refund));
     return isKept && !unitsOf(ticket, store, 'AC').length;
+}
+
+/**
+ * What goes back of an offer or a supplement is stored with that, for all units that are owed. Who has taken one off, or given
+ * it back, may have worked that out just before hearing of another one.
+ */
+function owesShares(ticket: Row | null, store: Store): boolean {
+    if (!ticket || !isSettled(ticket) || !unitsOf(ticket, store, 'UN').length) return false;
+    const tables = ['TICKETOFFER', 'TICKETEXTRA'] as const;
+    return tables.some(table => store.find(table, { ticket: ticket.objid, status: 'AC' }).length > 0);
 }
 
 /** Two devices that have each written an invoice may both send nothing more: one may stand, with the right amount. */
