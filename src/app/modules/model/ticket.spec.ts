@@ -238,6 +238,24 @@ describe('a row of the server', () => {
         expect(data.committed[0].seen).toEqual(['', 'a']);
     });
 
+    it.each<[string, (ticket: Ticket) => void]>([
+        ['sends on', ticket => (ticket.status = 'AC')],
+        ['takes the money for', ticket => staff.pay(ticket, 'PAYCARD')],
+    ])('that brings a payment is unknown to whoever %s an order that still looks open', async (_, Do) => {
+        const row = { table: 'TICKET', objid: '5', place: '1', price: '3' } as const;
+        data.Apply({ ...row, status: 'AC' });
+        const ticket = data.Get<Ticket>('TICKET', '5');
+        ticket.CartAdd(ticket.ToCart(sell(3), []));
+        ticket.status = 'RD';
+        const record = await ticket.Commit[0].record;
+        data.Apply({ ...row, ...paid, payid: 'a' });
+        expect(ticket.IsPaid).toBe(false);
+        Do(ticket);
+        ticket.OnAccepted(record!);
+        await ticket.DoCommit();
+        expect(data.committed.find(({ entrynfo }) => entrynfo.table === 'TICKET')!.seen).toEqual(['']);
+    });
+
     it('whose payment nobody here had heard of opens no order again when the device restarts with changes of it', async () => {
         const open = {
             place: '1',

@@ -438,7 +438,8 @@ export class Ticket extends TicketRecords {
     }
 
     override set payment(value: PaymentCode | null) {
-        this._Handle();
+        // An order that is being changed here may still look open when a colleague was paid for it.
+        if (this.IsPaid) this._Handle();
         if (value && !this.IsPaid) {
             const drawer =
                 (value === 'PAYCASH' && this.place?.OpenOnCash) || (value === 'PAYCARD' && this.place?.OpenOnCard);
