@@ -119,12 +119,14 @@ function keepsCharge(ticket: Row | null, store: Store): boolean {
 }
 
 /**
- * What goes back of an offer or a supplement is stored with that, for all units that are owed. When one was given back and
- * another one is owed, the sender may have worked that out just before hearing of either.
+ * What goes back of an offer or a supplement is stored with that, for all units that are owed. Who has returned one of several
+ * may have worked that out just before hearing of another one.
  */
 function owesShares(ticket: Row | null, store: Store): boolean {
-    if (!ticket || !isSettled(ticket) || !unitsOf(ticket, store, 'UN').length) return false;
-    if (!unitsOf(ticket, store, 'DE').some(({ flags }) => UnitEvents.has(flags as string, 'UN'))) return false;
+    if (!ticket || !isSettled(ticket)) return false;
+    const owed = unitsOf(ticket, store, 'UN');
+    const back = unitsOf(ticket, store, 'DE').filter(({ flags }) => UnitEvents.has(flags as string, 'UN'));
+    if (!owed.length || owed.length + back.length < 2) return false;
     const tables = ['TICKETOFFER', 'TICKETEXTRA'] as const;
     return tables.some(table => store.find(table, { ticket: ticket.objid, status: 'AC' }).length > 0);
 }

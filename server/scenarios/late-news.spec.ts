@@ -687,44 +687,50 @@ it.each([
     },
 );
 
-it('a share of an offer or a supplement goes back once, when a unit is taken off right before somebody hears of that', async () => {
-    const { id, units } = await openOrder();
-    const always = { place: bar.place, status: 'AC', allday: '1', allprd: '1' };
-    const offer = insert('OFFER', { ...always, name: 'Merienda', price: '5' });
-    const extra = insert('EXTRA', { ...always, name: 'Barra', type: 'ITEMPCNT', price: '10' });
-    const menu = insert('TICKETOFFER', { ticket: id, status: 'AC', charge: '5' }, { offer: offer.relation });
-    const added = insert('TICKETEXTRA', { ticket: id, status: 'AC', charge: '0.5' }, { extra: extra.relation });
-    const { requires } = insert('TICKETPRODUCT', {}, { offer: menu.relation });
-    const paid = units.map(unit => ({ ...update('TICKETPRODUCT', unit, { flags: events('AC', 'PD') }), requires }));
-    await bar.owner.sync(offer, extra);
-    await bar.waiter.sync(payment(id, { price: '5.50' }, ['']), menu, added, ...paid);
+it.each([
+    ['given back', '2.50', '0.25'],
+    ['taken off', '5.00', '0.50'],
+])(
+    'a share of an offer or a supplement goes back once, also when another unit was just %s',
+    async (how, refund, rest) => {
+        const { id, units } = await openOrder();
+        const always = { place: bar.place, status: 'AC', allday: '1', allprd: '1' };
+        const offer = insert('OFFER', { ...always, name: 'Merienda', price: '5' });
+        const extra = insert('EXTRA', { ...always, name: 'Barra', type: 'ITEMPCNT', price: '10' });
+        const menu = insert('TICKETOFFER', { ticket: id, status: 'AC', charge: '5' }, { offer: offer.relation });
+        const added = insert('TICKETEXTRA', { ticket: id, status: 'AC', charge: '0.5' }, { extra: extra.relation });
+        const { requires } = insert('TICKETPRODUCT', {}, { offer: menu.relation });
+        const paid = units.map(unit => ({ ...update('TICKETPRODUCT', unit, { flags: events('AC', 'PD') }), requires }));
+        await bar.owner.sync(offer, extra);
+        await bar.waiter.sync(payment(id, { price: '5.50' }, ['']), menu, added, ...paid);
 
-    const [inMenu, share] = [menu, added].map(applied => bar.waiter.idOf(applied));
-    const send = async (price: string, unit: ReturnType<typeof update>, ...[one, other]: object[]) => {
-        await bar.owner.catchUp();
-        const prev = bar.owner.all('TICKETCHANGE').findLast(({ ticket }) => ticket === id)?.objid;
-        await bar.owner.sync(
-            { ...update('TICKET', id, { ...PAID, price }), changed: ['price'], seen: [PAID.paidon] },
-            insert('TICKETCHANGE', { ticket: id, reason: 'P', total: price, prev }),
-            update('TICKETOFFER', inMenu, { status: 'AC', ...one }),
-            update('TICKETEXTRA', share, { status: 'AC', ...other }),
-            unit,
-        );
-    };
-    const owed = { status: 'UN', flags: events('AC', 'UN', 'PD') };
-    const back = { status: 'DE', flags: events('AC', 'UN', 'PD', 'DE') };
-    const half = [{ charge: '2.50' }, { charge: '0.25' }];
-    await send('2.75', update('TICKETPRODUCT', units[0], owed), ...half);
-    await send('2.75', update('TICKETPRODUCT', units[0], back), ...half);
-    // This was worked out while the first unit was still owed, and sent once the application had heard of its refund.
-    const both = [
-        { charge: '0', refund: '5.00' },
-        { charge: '0', refund: '0.50' },
-    ];
-    await send('0.00', update('TICKETPRODUCT', units[1], owed), ...both);
-    expect(await stored('TICKETOFFER', inMenu)).toMatchObject({ refund: '2.50' });
-    expect(await stored('TICKETEXTRA', share)).toMatchObject({ refund: '0.25' });
-});
+        const [inMenu, share] = [menu, added].map(applied => bar.waiter.idOf(applied));
+        const send = async (price: string, unit: ReturnType<typeof update>, ...[one, other]: object[]) => {
+            await bar.owner.catchUp();
+            const prev = bar.owner.all('TICKETCHANGE').findLast(({ ticket }) => ticket === id)?.objid;
+            await bar.owner.sync(
+                { ...update('TICKET', id, { ...PAID, price }), changed: ['price'], seen: [PAID.paidon] },
+                insert('TICKETCHANGE', { ticket: id, reason: 'P', total: price, prev }),
+                update('TICKETOFFER', inMenu, { status: 'AC', ...one }),
+                update('TICKETEXTRA', share, { status: 'AC', ...other }),
+                unit,
+            );
+        };
+        const owed = { status: 'UN', flags: events('AC', 'UN', 'PD') };
+        const back = { status: 'DE', flags: events('AC', 'UN', 'PD', 'DE') };
+        const half = [{ charge: '2.50' }, { charge: '0.25' }];
+        await send('2.75', update('TICKETPRODUCT', units[0], owed), ...half);
+        if (how === 'given back') await send('2.75', update('TICKETPRODUCT', units[0], back), ...half);
+        // This was worked out before the application had heard of that, and is sent after it.
+        const both = [
+            { charge: '0', refund: how === 'given back' ? '5.00' : '2.50' },
+            { charge: '0', refund: how === 'given back' ? '0.50' : '0.25' },
+        ];
+        await send('0.00', update('TICKETPRODUCT', units[1], owed), ...both);
+        expect(await stored('TICKETOFFER', inMenu)).toMatchObject({ refund });
+        expect(await stored('TICKETEXTRA', share)).toMatchObject({ refund: rest });
+    },
+);
 
 it.each(['by who was paid', 'by who had not heard of that'])(
     'a supplement that came while the order was paid is not given back when the order is cancelled %s',
