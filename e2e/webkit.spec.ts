@@ -32,6 +32,8 @@ it.skipIf(!hasWebKit())(
         await phone.tap('guest-pay-bill', 'payment-show-button', 'paypal-button');
         await expect.poll(() => phone.run(CANCEL).catch(String)).toBe(true);
         await phone.tap('paymentcancel-done-button');
+        // That loads the page anew, which would forget what it was told too early.
+        await phone.sees('guest-pay-bill');
         await phone.run(TELL_POSITION, positionOf(owner));
         await phone.tap('guest-pay-bill', 'payment-show-button', 'payment-cash-button');
         await phone.tap('modal-alert-button-ok', 'ticketcash-submit-button');

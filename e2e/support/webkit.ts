@@ -63,6 +63,11 @@ export class WebKit {
         return this._ask('POST', 'execute/sync', { script, args });
     }
 
+    /** Ends once a person sees something of this name. */
+    async sees(id: string): Promise<void> {
+        await expect.poll(() => this.run(SHOWN, id).catch(() => null), { message: id }).toBeTruthy();
+    }
+
     /** Taps on what a person sees of these names, one after the other, as soon as each stands still. */
     async tap(...ids: string[]): Promise<void> {
         for (const id of ids) {
