@@ -71,9 +71,18 @@ it('charges a supplement at its tables, and no longer once the order has moved t
     await page.context().close();
 });
 
+/** Sets the time of day alone. The driver's own way replaces all timers of the page, and now and then a tap never came. */
+function setClock(time: number): void {
+    const ahead = time - Date.now();
+    window.Date = new Proxy(Date, {
+        construct: (clock, parts) => Reflect.construct(clock, parts.length ? parts : [clock.now() + ahead]),
+        get: (clock, name) => (name === 'now' ? () => clock.now() + ahead : Reflect.get(clock, name)),
+    });
+}
+
 it('begins and ends a happy hour while an order is open', async () => {
     const { page } = await bar.enter(WAITER, TABLET);
-    const at = (hours: number, minutes: number) => page.clock.setSystemTime(new Date().setHours(hours, minutes));
+    const at = (hours: number, minutes: number) => page.evaluate(setClock, new Date().setHours(hours, minutes));
     await at(11, 50);
     await new TablesTab(page).card(14).click();
     const menu = new OrderMenu(page);
