@@ -160,6 +160,15 @@ it('who was paid for an order that another device had been paid for hears of it,
     expect(heard).toEqual([[], [twice.objid]]);
 });
 
+/** The money is taken here, and on the other device for one more product. */
+function payBoth(ticket: Ticket, other: Till, more: Product): Ticket[] {
+    const late = same(other, ticket);
+    staff.pay(ticket, 'PAYCASH');
+    staff.add(late, late.ToCart(other.data.storage.GetByRef('PRODUCT', more.objid) as Product, []));
+    staff.pay(late, 'PAYCARD');
+    return [ticket, late];
+}
+
 it('what only the second of two payments covers is a paid order of its own, which asks for the refund of the rest', async () => {
     const [small, , large] = bar.products;
     const [one, other] = bar.tills;
@@ -173,13 +182,7 @@ it('what only the second of two payments covers is a paid order of its own, whic
         apply(row);
         for (const isOn of [false, true]) Clock.ClockEnable('a busy device', isOn);
     });
-    await bar.apart(one, () => {
-        const late = same(other, ticket);
-        staff.pay(ticket, 'PAYCASH');
-        staff.add(late, late.ToCart(other.data.storage.GetByRef('PRODUCT', large.objid) as Product, []));
-        staff.pay(late, 'PAYCARD');
-        return [ticket, late];
-    });
+    await bar.apart(one, () => payBoth(ticket, other, large));
     for (const till of bar.tills)
         await until(() =>
             expect(bar.accounts(till)).toEqual({ paid: [12, 3], asked: [], back: ['2.00'], invoices: [12, 3] }),
@@ -212,13 +215,7 @@ it('an offer that was paid twice goes back at its own price, also with a dish th
     await ticket.DoCommit();
     const [one, other] = bar.tills;
     await until(() => expect(same(other, ticket).price).toBe(6));
-    await bar.apart(one, () => {
-        const late = same(other, ticket);
-        staff.pay(ticket, 'PAYCASH');
-        staff.add(late, late.ToCart(other.data.storage.GetByRef('PRODUCT', large.objid) as Product, []));
-        staff.pay(late, 'PAYCARD');
-        return [ticket, late];
-    });
+    await bar.apart(one, () => payBoth(ticket, other, large));
     for (const till of bar.tills)
         await until(() =>
             expect(bar.accounts(till)).toMatchObject({ paid: [10, 6], back: ['5.00'], invoices: [10, 6] }),

@@ -44,8 +44,8 @@ export const STAFF_SCOPE: Scope = {
 };
 
 /**
- * The tickets of a first load: those of a week, what is still open, and what money has to go back for. They are looked up once for each answer, which
- * then names them as `recent`, by indexes that pass over all earlier years.
+ * The tickets of a first load: those of a week, what is still open, and what money has to go back for. They are looked up
+ * once for each answer, which then names them as `recent`, by indexes that pass over all earlier years.
  */
 export const RECENT = `SELECT objid FROM TICKET INDEXED BY TICKET_venue_updated
         WHERE venue = @place AND updated >= @week AND status <> 'PA'

@@ -51,7 +51,7 @@ export function presentChoice(
 }
 
 /** Whether one more can be had with these options: another price by now does not mean that it has run out. */
-export function isOnMenu(ordered: Product, options: readonly (ProductOption | null)[]): boolean {
+export function canHaveAnother(ordered: Product, options: readonly (ProductOption | null)[]): boolean {
     const choice = presentChoice(ordered, options);
     if (!choice) return false;
     const { product } = choice;

@@ -30,7 +30,8 @@ export interface CartProduct {
     readonly onRefresh: Subject<void>;
 }
 
-const optionsOf = (item: TicketProduct) => item.options.map(({ option }) => option);
+/** The options that were chosen with a unit. */
+export const optionsOf = (item: TicketProduct) => item.options.map(({ option }) => option);
 
 /** What units have to share to stand in one row. A cancellation alone does not part them. */
 function likeness(item: TicketProduct): string {

@@ -1,4 +1,5 @@
 import { AskWaiter, isPayment } from '../ask-waiter';
+import { optionsOf } from './cart-products';
 import { canBeHad, canOrder, isOnMenu } from './guest-order';
 import { sumCents, toCents } from '../values/price-parts';
 import { presentChoice, presentOf } from '../catalogue/product-links';
@@ -29,13 +30,11 @@ export function missingUnits(ticket: Ticket): readonly TicketProduct[] {
  */
 function isGone(item: TicketProduct): boolean {
     const product = item.product!;
-    if (presentOf(product)) return !presentChoice(product, chosenOf(item));
+    if (presentOf(product)) return !presentChoice(product, optionsOf(item));
     const isThere = ({ IsValid, parent, sort }: Product) =>
         IsValid && sort !== 0 && sort === product.sort && parent === product.parent;
     return !product.place?.products.some(isThere);
 }
-
-const chosenOf = ({ options }: TicketProduct) => options.map(({ option }) => option);
 
 /** The guest's own order that is not sent yet, or not paid where guests pay first. */
 export function pendingOrder(table: QrCode, session: Session | null): Ticket | null {
@@ -54,7 +53,7 @@ export function followMenu(cart: Ticket): void {
         const { product, status, comments } = item;
         const isOld = status === 'AC' && product?.status === 'DE' && (item.ToInsert || !isOnMenu(product));
         // Without an option that was chosen it is not what the guest wanted.
-        const now = isOld && presentChoice(product, chosenOf(item));
+        const now = isOld && presentChoice(product, optionsOf(item));
         if (now) cart.CartSet(item, cart.ToCart(now.product, now.options, null, comments));
     }
     cart.DoUpdate();

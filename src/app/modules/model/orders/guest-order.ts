@@ -2,6 +2,7 @@ import type { Product } from '../product';
 import { ProductChoice } from '../catalogue/product-choice';
 import { sharedTime } from '../values/shared-clock';
 import type { TicketProduct } from '../ticket-product';
+import { optionsOf } from './cart-products';
 
 const HOUR = 3600_000;
 
@@ -22,11 +23,9 @@ export function isServed({ place, type }: Product): boolean {
 export const canOrder = (product: Product): boolean => isOnMenu(product) && isServed(product);
 
 /** Whether a unit can be had as it was chosen: each of its options, with all that the product asks to choose. */
-export function canBeHad({ product, options }: TicketProduct): boolean {
+export function canBeHad(item: TicketProduct): boolean {
+    const { product, options } = item;
     if (!product || !isOnMenu(product)) return false;
-    const choice = new ProductChoice(
-        product,
-        options.map(({ option }) => option),
-    );
+    const choice = new ProductChoice(product, optionsOf(item));
     return choice.IsComplete && choice.Options.length === options.length;
 }

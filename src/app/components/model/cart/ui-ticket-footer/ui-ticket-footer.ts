@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { languageSupport } from '../../../../modules/common/language-support';
-import { isOnMenu } from '../../../../modules/model/catalogue/product-links';
+import { canHaveAnother } from '../../../../modules/model/catalogue/product-links';
+import { optionsOf } from '../../../../modules/model/orders/cart-products';
 import type { Place } from '../../../../modules/model/place';
 import type { PaymentCode, Ticket } from '../../../../modules/model/ticket';
 import type { PanelRequest } from '../../../../modules/view-service';
@@ -46,15 +47,7 @@ export class UiTicketFooter extends languageSupport {
     /** Something has run out since it was chosen, and whoever sends from here does not see the order itself. */
     protected get isMissing(): boolean {
         const added = this.ticket.products.filter(({ CopyOf, status }) => !CopyOf && status !== 'DE');
-        return added.some(({ product, options }) => {
-            return (
-                product &&
-                !isOnMenu(
-                    product,
-                    options.map(({ option }) => option),
-                )
-            );
-        });
+        return added.some(item => item.product && !canHaveAnother(item.product, optionsOf(item)));
     }
 
     protected get CanSend(): boolean {

@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { isOnMenu, presentChoice } from '../../../../modules/model/catalogue/product-links';
+import { canHaveAnother, presentChoice } from '../../../../modules/model/catalogue/product-links';
 import { IonIcon } from '../../../common/icons';
 import { UiImage } from '../../../common/ui-image/ui-image';
 import { ProductRow } from '../rows/product-row';
@@ -40,7 +40,7 @@ export class UiCartProduct extends ProductRow {
 
     protected get CanAdd(): boolean {
         const { product, options } = this.product;
-        return Boolean(this.ticket && product && isOnMenu(product, options));
+        return Boolean(this.ticket && product && canHaveAnother(product, options));
     }
 
     protected OnShowProduct(): void {
