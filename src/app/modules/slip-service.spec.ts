@@ -201,6 +201,19 @@ it('says which table the guests have left, as long as something is still to come
     expect(await move(unpaid, null)).toEqual([...told, undefined]);
 });
 
+it('a colleague moves an order before anybody has heard that its slip is printed: the kitchen reads from where, and which dishes', async () => {
+    close();
+    const ticket = await placed(sell('Merluza', 'KIT'));
+    ticket.TakeEdits();
+    open();
+    staff.moveTo(ticket, null);
+    await bar.send(ticket);
+    await quiet();
+    const [slip] = paper['cocina'];
+    expect(slip.textContent).toMatch(/_table: 12 > .*_barticket.*_moveditems1 x Merluza$/);
+    expect(slip.textContent).toContain('_udtticket');
+});
+
 it('a slip that comes late names the table to which a colleague has moved the order meanwhile', async () => {
     const fish = sell('Merluza', 'KIT');
     const ticket = await placed(fish);

@@ -110,8 +110,7 @@ export class slipService implements OnDestroy {
         const printers = printersOf(ticket.place);
         const changes = takeChanges(ticket, isPaidHere, this._told);
         if (!changes || !printers.length) return;
-        const isKnown = ticket.printed || ticket.istold;
-        const head = { ...slipHead(ticket, new Date(sharedTime())), isnew: !isKnown, left: changes.left };
+        const head = { ...slipHead(ticket, new Date(sharedTime())), isnew: !changes.isKnown, left: changes.left };
         const common = { place: ticket.place!.objid!, ticket: ticket.objref, made: Date.now(), head };
         const added = [...slipBlocks(ticket, printers, changes)].map(([printer, block]) => {
             return { ...common, id: slipId(ticket, printer, changes), printer: asStored(printer), block };

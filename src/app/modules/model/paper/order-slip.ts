@@ -19,6 +19,8 @@ export interface SlipChanges {
     readonly toDelete: readonly TicketProduct[];
     /** The order has other notes, or another table. */
     readonly modified: boolean;
+    /** Somebody has told them of the order before. */
+    readonly isKnown?: boolean;
     /** The table that it had, when it has moved; null for the bar. */
     readonly left?: string | null;
     /** Nobody was to prepare the order before it was paid just now. */
@@ -39,7 +41,7 @@ export function takeChanges(
     told: Pick<WeakSet<TicketProduct>, 'has'> = new Set(),
 ): SlipChanges | null {
     const { place, products, status } = ticket;
-    const isKnown = ticket.printed || ticket.istold;
+    const isTold = ticket.printed || ticket.istold;
     const isGone = isCalledOff(status);
     // Guests sit for longer than a ticket is recent, and order all the time. What is cleared away later concerns no cook.
     if (!place || !(isGone ? ticket.IsRecent : ticket.IsValid)) return null;
@@ -48,7 +50,9 @@ export function takeChanges(
     const edits = ticket.TakeEdits();
     // Of an order that was never paid nobody has heard.
     if (isWaiting) return null;
-    const isNew = place.IsPrepay && isPaidHere && !isKnown && !isGone;
+    const isNew = place.IsPrepay && isPaidHere && !isTold && !isGone;
+    // Whoever sends a dish tells of it: that its slip has come out, other devices hear seconds later, or after a dead spot.
+    const isKnown = isTold || (!isNew && products.some(item => item.objid !== null && !edits?.added.has(item)));
     // What came while the money was taken waits for its own payment.
     const isPaid = (item: TicketProduct) => item.HasEvent(ticket.paidon ? 'PD' : 'PP');
     const all = isNew ? products.filter(item => item.status === 'AC' && isPaid(item) && !told.has(item)) : [];
@@ -56,7 +60,13 @@ export function takeChanges(
     // What was taken off before anybody heard of the order must not cancel what is paid.
     const removed = isNew ? [] : [...(edits?.removed ?? [])];
     const left = isKnown ? edits?.left : undefined;
-    const changes = { ...withoutPairs([...added], removed), modified: edits?.head ?? false, left, isReleased: isNew };
+    const changes = {
+        ...withoutPairs([...added], removed),
+        modified: edits?.head ?? false,
+        isKnown,
+        left,
+        isReleased: isNew,
+    };
     return changes.modified || changes.toInsert.length || changes.toDelete.length ? changes : null;
 }
 
