@@ -191,5 +191,8 @@ describe('everything in a room', () => {
         area.tables[0].AddRequest(data.Get('ASKWAITER', '1'));
         draw();
         expect(drawn).toMatchObject({ amber: 1, '#fff': 1 });
+        area.place!.CreateTicket(area.tables[0]).comments = 'Sin sal';
+        draw();
+        expect(drawn).toMatchObject({ amber: 2, '#fff': 3 });
     });
 });

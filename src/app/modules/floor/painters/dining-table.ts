@@ -1,7 +1,7 @@
 import type { DrawItem } from '../../model/draw-item';
 import type { Point } from '../floor-fit';
 import type { DrawnTable } from '../floor-plan';
-import { tableState } from '../table-state';
+import { hasUnsent, tableState } from '../table-state';
 import { radians } from '../pen';
 import type { FloorPen } from './painter';
 import { Seat, chairsOf, roundSeats, squareSeats } from './seats';
@@ -22,6 +22,7 @@ const BACK_ROUND_CM = 6.25;
 export interface FloorPictures {
     readonly guest?: CanvasImageSource;
     readonly call?: CanvasImageSource;
+    readonly cart?: CanvasImageSource;
 }
 
 /** A table with its chairs, coloured by what it needs. */
@@ -41,7 +42,7 @@ export function drawDiningTable(pen: FloorPen, { table, draw }: DrawnTable): voi
     );
 }
 
-/** Its number, whether a guest is connected, and the call of one who waits. `x` and `y` are the table's centre. */
+/** Its number, whether a guest is connected or an order is unsent, and the call of one who waits. `x` and `y` are the table's centre. */
 export function drawTableSigns(pen: FloorPen, { x, y }: Point, drawn: DrawnTable, pictures: FloorPictures): void {
     const { table, draw } = drawn;
     if (!isDrawn(draw)) return;
@@ -49,11 +50,12 @@ export function drawTableSigns(pen: FloorPen, { x, y }: Point, drawn: DrawnTable
     const state = tableState(table);
     const size = Math.min(Math.max(NUMBER_CM, pen.Pixels(LEAST_NUMBER_PX)), 0.6 * Math.min(w, h));
     pen.Text(`number-${state}`, table.number ?? '', size, { x, y });
-    if (table.IsOnline) {
-        const box = draw.clickbox;
-        const [right, up] = pen.isTurned ? [box.h / 2, box.w / 2] : [box.w / 2, box.h / 2];
-        drawMark(pen, { x: x + right, y: y - up }, pictures.guest, SMALL_ICON_CM, ICON_PADDING_CM);
-    }
+    const box = draw.clickbox;
+    const [side, up] = pen.isTurned ? [box.h / 2, box.w / 2] : [box.w / 2, box.h / 2];
+    const mark = (at: number, picture?: CanvasImageSource) =>
+        drawMark(pen, { x: at, y: y - up }, picture, SMALL_ICON_CM, ICON_PADDING_CM);
+    if (table.IsOnline) mark(x + side, pictures.guest);
+    if (table.place && hasUnsent(table.place, table)) mark(x - side, pictures.cart);
     if (state === 'goto') drawMark(pen, { x, y }, pictures.call, LARGE_ICON_CM, 2 * ICON_PADDING_CM);
 }
 

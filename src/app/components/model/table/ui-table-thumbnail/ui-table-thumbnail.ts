@@ -20,6 +20,8 @@ export class UiTableThumbnail extends languageSupport {
     /** A card of the room, one to choose among others, or the one that looks a table up by its number. */
     @Input() target: 'view' | 'select' | 'tblno' = 'view';
     @Input() checked = false;
+    /** An order was begun here and is still to be sent. */
+    @Input() unsent = false;
 
     @Output() readonly onClick = new EventEmitter<QrCode | null>();
 

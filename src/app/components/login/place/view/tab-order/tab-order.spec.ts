@@ -74,6 +74,21 @@ it('asks before tables go that still owe something', async () => {
     expect(cards()).toEqual(['1', '2', '10']);
 });
 
+it('marks the tables and the bar where an order was begun that nobody has sent', async () => {
+    const { element, settle, place } = await tab(0);
+    const marked = () =>
+        [...element.querySelectorAll('[data-id$=unsent-icon]')].map(mark => mark.closest('button')!.textContent.trim());
+    const [table, bar] = [place.tables.find(({ number }) => number === '2')!, null].map(at => place.CreateTicket(at));
+    await settle();
+    expect(marked()).toEqual([]);
+    for (const order of [table, bar]) order.comments = 'Sin sal';
+    await settle();
+    expect(marked()).toEqual(['Ticket de barra', expect.stringContaining('2')]);
+    for (const order of [table, bar]) place.DelCart(order);
+    await settle();
+    expect(marked()).toEqual([]);
+});
+
 it('changes the plan beside an open editor only when the editor lets go', async () => {
     const { screen, asked, place } = await tab(0);
     const [salon, terrace] = [...place.areas].sort((one, other) => (one.name! < other.name! ? -1 : 1));

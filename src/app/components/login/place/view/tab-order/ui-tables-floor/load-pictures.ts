@@ -14,7 +14,7 @@ async function load(path: string): Promise<HTMLImageElement | undefined> {
 }
 
 export async function loadPictures(): Promise<FloorPictures> {
-    const paths = ['assets/image/qr-code-outline.svg', 'assets/image/hand-left-outline.svg'];
-    const [guest, call] = await Promise.all(paths.map(load));
-    return { guest, call };
+    const names = ['qr-code', 'hand-left', 'cart'];
+    const [guest, call, cart] = await Promise.all(names.map(name => load(`assets/image/${name}-outline.svg`)));
+    return { guest, call, cart };
 }

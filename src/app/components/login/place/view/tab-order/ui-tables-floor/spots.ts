@@ -1,7 +1,7 @@
 import type { languageSupport } from '../../../../../../modules/common/language-support';
 import type { FloorFit } from '../../../../../../modules/floor/floor-fit';
 import type { FloorPlan } from '../../../../../../modules/floor/floor-plan';
-import { tableState } from '../../../../../../modules/floor/table-state';
+import { hasUnsent, tableState } from '../../../../../../modules/floor/table-state';
 import type { DrawItem } from '../../../../../../modules/model/draw-item';
 import type { QrCode } from '../../../../../../modules/model/qr-code';
 import { tableName } from '../../../../../model/table/table-name';
@@ -25,7 +25,7 @@ export function spotsOf(screen: Pick<languageSupport, 'tr'>, plan: FloorPlan, fi
     });
     const tables = plan.tables.map(({ table, draw }) => ({
         id: `table-${table.number}`,
-        name: `${tableName(screen, table)}, ${screen.tr(`@place_table_status_${tableState(table)}`)}`,
+        name: [tableName(screen, table), ...signsOf(table).map(sign => screen.tr(sign))].join(', '),
         table,
         ...placed(draw),
     }));
@@ -34,4 +34,9 @@ export function spotsOf(screen: Pick<languageSupport, 'tr'>, plan: FloorPlan, fi
         ...tables,
         ...bars.map(bar => ({ id: 'bar', name: screen.tr('@ticket_bar_button'), table: null, ...placed(bar) })),
     ];
+}
+
+function signsOf(table: QrCode): readonly string[] {
+    const state = `@place_table_status_${tableState(table)}`;
+    return table.place && hasUnsent(table.place, table) ? [state, '@place_table_unsent'] : [state];
 }

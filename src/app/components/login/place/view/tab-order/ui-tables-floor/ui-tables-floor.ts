@@ -70,6 +70,7 @@ export class UiViewFloorTables extends languageSupport implements OnChanges, Aft
         const colours = (place: Place) =>
             merge(...(['FLOOR', 'QRCODE', 'TICKET'] as const).map(target => place.OnTargetRefresh(target)));
         this.FollowHeld(() => this.place, colours, refresh);
+        this.FollowHeld(() => this.place, place => place.OnCartChange, refresh); // prettier-ignore
         this.FollowHeld(() => this.area, area => area.OnRefresh, refresh); // prettier-ignore
         this.FollowHeld(() => this._draft, draft => draft.OnChanged, refresh); // prettier-ignore
     }

@@ -3,10 +3,12 @@ import { languageSupport } from '../../../../../../modules/common/language-suppo
 import { OneAtATime } from '../../../../../../modules/common/one-at-a-time';
 import { overlayService } from '../../../../../../modules/common/overlay-service';
 import { dataService } from '../../../../../../modules/data-service';
+import { hasUnsent } from '../../../../../../modules/floor/table-state';
 import type { AskWaiter } from '../../../../../../modules/model/ask-waiter';
 import type { Place } from '../../../../../../modules/model/place';
 import { type QrCode, byNumber } from '../../../../../../modules/model/qr-code';
 import { PanelRequest, viewService } from '../../../../../../modules/view-service';
+import { IonIcon } from '../../../../../common/staff-icons';
 import { UiSoon } from '../../../../../common/ui-soon/ui-soon';
 import { UiTableThumbnail } from '../../../../../model/table/ui-table-thumbnail/ui-table-thumbnail';
 import { openTable, openTicket } from '../open-table';
@@ -17,7 +19,7 @@ const loadSearch = () =>
 /** All tables of the venue as cards, after the bar's order and the search by number. */
 @Component({
     selector: 'ui-tables-thumb',
-    imports: [UiSoon, UiTableThumbnail],
+    imports: [IonIcon, UiSoon, UiTableThumbnail],
     templateUrl: './ui-tables-thumb.html',
     styleUrl: './ui-tables-thumb.css',
     host: { '[class.bare]': '!view.Scrollbar' },
@@ -30,6 +32,7 @@ export class UiViewThumbTables extends languageSupport {
 
     protected readonly view = inject(viewService);
     private readonly _overlays = inject(overlayService);
+    protected readonly hasUnsent = hasUnsent;
     protected tables: readonly QrCode[] = [];
     /** Calls that their tables still show. */
     private _calls: readonly AskWaiter[] = [];
@@ -43,6 +46,10 @@ export class UiViewThumbTables extends languageSupport {
             () => this.place,
             place => place.OnTargetRefresh('QRCODE'),
             place => this._list(place),
+        );
+        this.FollowHeld(
+            () => this.place,
+            place => place.OnCartChange,
         );
     }
 
