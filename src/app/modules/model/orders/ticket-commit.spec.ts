@@ -236,6 +236,23 @@ it('a receipt does not wait until the server has answered the order before it', 
     expect(await ticket.DoCommit()).toBe(true);
 });
 
+it('a number is sent with its series, also when it is the one that another device has counted to', async () => {
+    const record = { table: 'TICKETCHANGE', ticket: '5', total: '3.00', series: 'SOTHER' } as const;
+    data.Apply(
+        { ...record, objid: '1', reason: 'F', invoice: 'T00000001' },
+        { ...record, objid: '2', reason: 'P', invoice: 'R00000001', prev: '1' },
+        { table: 'TICKETPRODUCT', objid: '1', ticket: '5', product: '1', status: 'AC', price: '3.00', charge: '3.00' },
+        { table: 'TICKET', objid: '5', place: '1', status: 'AC', products: ['1'], changes: ['1', '2'] },
+        { table: 'TICKET', objid: '5', series: 'SOTHER', invceno: 'R00000001', price: '3.00' },
+    );
+    const ticket = data.Get<Ticket>('TICKET', '5');
+    add(ticket);
+    await ticket.DoCommit();
+    const sent = data.committed.find(({ entrynfo }) => entrynfo.table === 'TICKET')!;
+    expect(sent.entrynfo).toMatchObject({ series: 'SABC123', invceno: 'R00000001' });
+    expect(sent.changed).toEqual(expect.arrayContaining(['series', 'invceno']));
+});
+
 it('the chain ends in the newest record that counts, whatever the server has marked', () => {
     const record = { table: 'TICKETCHANGE', ticket: '5', total: '12.50', series: 'S1', invoice: 'T1' } as const;
     data.Apply(

@@ -135,8 +135,8 @@ export class TicketCommit {
         if (!invceno) return false;
         ticket.series = series;
         ticket.invceno = invceno;
-        // Another device may have numbered it in its own series meanwhile: the number would be one of another sale.
-        ticket.FieldChanged('series');
+        // Another device may number it at this moment: half of each, they would name another sale. Both may count the same.
+        for (const field of ['series', 'invceno']) ticket.FieldChanged(field);
         ticket.DoRefresh(ticket.table, true);
         return true;
     }
