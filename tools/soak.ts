@@ -22,7 +22,7 @@ const first = given('first', Math.floor(Math.random() * 1_000_000));
 let failures = 0;
 const rounds = given('conflicts', 0);
 if (rounds) {
-    const faults = await playConflicts(first, rounds);
+    const faults = await playConflicts(first, rounds, true, wanted ?? 'bar');
     say(faults.join('\n\n') || `seed ${first}: ${rounds} rounds of conflicts ended well`);
     process.exit(faults.length ? 1 : 0);
 }

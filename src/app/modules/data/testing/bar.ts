@@ -1,5 +1,6 @@
 import { testCertificate } from '../../model/testing/test-certificate';
 import { KINDS, type VenueKind } from './kinds';
+import { ProductFlags } from '@wire/flags';
 import { follow, insert, update } from '../../../../../server/testing/venue';
 
 const MENU = [
@@ -7,6 +8,12 @@ const MENU = [
     ['Vino', 'BAR', 3.2],
     ['Merluza', 'KIT', 14],
     ['Tarta', 'KIT', 4.8],
+] as const;
+
+/** Their price, or their weight, is typed with the order. */
+const TYPED = [
+    ['Lubina', 'MarketPrice', null],
+    ['Jamón', 'Weighted', 90],
 ] as const;
 
 const OPTIONS = {
@@ -63,6 +70,9 @@ export async function openBar(server: Parameters<typeof follow>[0], kind: VenueK
 
     const menu = MENU.map(([name, type, price]) => insert('PRODUCT', { place, name, type, price, status: 'AC' }));
     const [beer, , , cake] = menu;
+    const typed = TYPED.map(([name, flag, price]) => {
+        return insert('PRODUCT', { place, name, type: 'KIT', price, status: 'AC', flags: ProductFlags.of(flag) });
+    });
     const size = insert('CATEGORY', { name: 'Extras', type: 'MULTIPLE' }, { product: beer.relation });
     const lemon = insert(
         'PRODUCTOPT',
@@ -95,6 +105,7 @@ export async function openBar(server: Parameters<typeof follow>[0], kind: VenueK
     );
     await owner.sync(
         ...menu,
+        ...typed,
         size,
         lemon,
         offer,

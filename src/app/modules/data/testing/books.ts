@@ -28,13 +28,33 @@ export async function checkBooks(owner: Owner, dataDir: string): Promise<void> {
     checkAccounts(owner, tickets);
     checkDocuments(tickets, dataDir);
     const paid = tickets.filter(({ IsValid, IsPaid }) => IsValid && IsPaid);
-    expectSame(
-        'the money of the paid tickets',
-        sumCents(paid, ({ price }) => price),
-        owner.evening.money,
-    );
+    checkMoney(owner, tickets);
     checkClosings(owner, paid);
     await checkReports(owner, tickets);
+}
+
+/** What was paid for orders that have had to do with one another is the money that people have taken for them. */
+function checkMoney({ evening }: Owner, tickets: readonly Ticket[]): void {
+    const groups: { units: ReadonlySet<string>; paid: number; taken: number; tickets: string[] }[] = [];
+    const join = (units: readonly string[], paid: number, taken: number, ticket: string[]) => {
+        const near = groups.filter(group => units.some(unit => group.units.has(unit)));
+        for (const group of near) groups.splice(groups.indexOf(group), 1);
+        groups.push({
+            units: new Set([...units, ...near.flatMap(group => [...group.units])]),
+            paid: toCents(paid + sumCents(near, group => group.paid)),
+            taken: toCents(taken + sumCents(near, group => group.taken)),
+            tickets: [...near.flatMap(group => group.tickets), ...ticket],
+        });
+    };
+    for (const { amount, units } of evening.takings) join(units, 0, amount, []);
+    for (const { products, price, objid, status, payment, IsValid, IsPaid } of tickets) {
+        const paid = IsValid && IsPaid ? (price ?? 0) : 0;
+        const units = products.map(item => `${nameOf(item)} ${item.status}`).join(', ');
+        join(products.map(nameOf), paid, 0, [`${objid} ${status} (${units}) for ${price} by ${payment}`]);
+    }
+    const wrong = groups.filter(({ paid, taken }) => paid !== taken);
+    const told = wrong.map(({ paid, taken, tickets: list }) => `${paid} instead of ${taken} for ${list.join('; ')}`);
+    if (told.length) throw new Error(`the money of the paid tickets: ${told.join('\n')}`);
 }
 
 /** Nothing that was confirmed is lost, and nothing is there twice. */
@@ -95,6 +115,10 @@ function checkSlips({ place }: Owner, tickets: readonly Ticket[], dataDir: strin
     }
 }
 
+/** Whether the number that lists and reports name is one of its own records, where it has any. */
+export const hasOwnNumber = ({ changes, series, invceno }: Ticket): boolean =>
+    !changes.length || changes.some(change => change.series === series && change.invoice === invceno);
+
 /** Every ticket has one invoice that stands, over its price, and no number was given twice. */
 function checkInvoices(tickets: readonly Ticket[]): void {
     // What guests got back was never sold.
@@ -103,6 +127,12 @@ function checkInvoices(tickets: readonly Ticket[]): void {
         const standing = heads.filter(({ reason }) => reason !== 'C').map(({ total }) => total);
         expectSame(`the invoices of ${orderno} (${status})`, standing, IsCancelled ? [] : [price]);
     }
+    const strange = sold.filter(ticket => !hasOwnNumber(ticket));
+    expectSame(
+        'tickets with the number of another sale',
+        strange.map(({ objid }) => objid),
+        [],
+    );
     // A cancellation is recorded under the number that it cancels.
     const records = tickets.flatMap(({ changes }) => changes.filter(({ reason }) => reason !== 'C'));
     const numbers = records.map(({ series, invoice }) => `${series} ${invoice}`);

@@ -1,5 +1,15 @@
+import type { Product } from '../../model/product';
 import type { ItemInfo, Ticket } from '../../model/ticket';
 import type { Dice } from '../../sync/testing/dice';
+
+/** What is typed with the order where the menu has no price, or one by weight. */
+export function typedWith({ MarketPrice, IsWeighted }: Product, dice: Dice): ItemInfo | null {
+    if (!MarketPrice && !IsWeighted) return null;
+    return {
+        market: MarketPrice ? 8 + dice.Below(2000) / 100 : null,
+        weight: IsWeighted ? 50 + dice.Below(400) : null,
+    };
+}
 
 /** Most things cost what the menu says; some are on the house, and some are so dear that they need an invoice. */
 export function priceByHand(dice: Dice): ItemInfo | null {

@@ -1,18 +1,20 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Transport } from '../../common/transport';
+import type { DataObject } from '../../model/base/data-object';
 import { AskWaiter } from '../../model/ask-waiter';
 import type { Place } from '../../model/place';
 import type { Product } from '../../model/product';
 import { ProductChoice } from '../../model/catalogue/product-choice';
+import type { QrCode } from '../../model/qr-code';
 import type { Ticket } from '../../model/ticket';
 import type { TicketProduct } from '../../model/ticket-product';
 import { slipService } from '../../slip-service';
 import { storeService } from '../../store-service';
 import { Dice } from '../../sync/testing/dice';
 import { PASSWORD } from '../../../../../server/testing/serve';
-import { changeCart, priceByHand } from './cart-acts';
+import { changeCart, priceByHand, typedWith } from './cart-acts';
 import { type Evening, nameOf } from './evening';
-import { all, Person } from './person';
+import { all, KEPT_MS, Person } from './person';
 import { Receipts } from './receipts';
 import { answerTable, waitingTables } from './table-calls';
 import { place, type TicketAct, TICKET_ACTS } from './ticket-acts';
@@ -58,6 +60,11 @@ export class Colleague extends Person {
         super.Crash();
     }
 
+    override Leave(): void {
+        this.receipts.Forget();
+        super.Leave();
+    }
+
     /** Opening the venue prints what has been waiting. */
     FollowSlips(): void {
         this.device.Run.injector.get(slipService).Follow(this.place);
@@ -86,6 +93,8 @@ export class Colleague extends Person {
             [8, () => this._order()],
             [1, () => this._call()],
             [1, () => this._answer()],
+            [0.3, () => this._changeShift()],
+            [0.3, () => this._loadAnew()],
             ...this._calls,
             ...this.tickets.flatMap(ticket => {
                 const fitting = Object.entries(TICKET_ACTS).filter(([, act]) => act.fits(ticket, this));
@@ -98,6 +107,10 @@ export class Colleague extends Person {
     private get _calls(): [number, Act][] {
         const tables = this.place.TableService ? waitingTables(this) : [];
         return tables.map(table => [2, () => answerTable(table, this)]);
+    }
+
+    get Tables(): readonly QrCode[] {
+        return this.place.tables.filter(({ IsValid }) => IsValid);
     }
 
     /** The tickets of the evening that the device has whole. */
@@ -114,18 +127,21 @@ export class Colleague extends Person {
             for (const category of choice.Categories) {
                 if (this._dice.Chance(0.5)) choice.Choose(category, this._dice.Pick(choice.OptionsOf(category)), true);
             }
-            const info = this.evening.hasAll ? priceByHand(this._dice) : null;
+            const info = {
+                ...typedWith(choice.product, this._dice),
+                ...(this.evening.hasAll && priceByHand(this._dice)),
+            };
             return ticket.ToCart(choice.product, choice.Options, info, this.evening.Name(this.name));
         });
     }
 
     /** As the screens do: what is done is safe on the device, and the network has its time. */
-    async Send(...tickets: readonly Ticket[]): Promise<void> {
+    async Send(...objects: readonly DataObject[]): Promise<void> {
         const isSent =
-            tickets.length === 1
-                ? await tickets[0].DoCommit(false)
+            objects.length === 1
+                ? await objects[0].DoCommit(false)
                 : await this.data.InTransaction(transaction =>
-                      tickets.forEach(ticket => transaction.SendCommit(ticket)),
+                      objects.forEach(object => transaction.SendCommit(object)),
                   );
         if (!isSent) throw new Error(`${this.name}: a change was refused`);
     }
@@ -137,16 +153,33 @@ export class Colleague extends Person {
     }
 
     private async _order(): Promise<void> {
-        const cart = this.place.CreateTicket(this._dice.Pick([null, ...this.place.tables]));
+        const cart = this.place.CreateTicket(this._dice.Pick([null, ...this.Tables]));
         cart.isopen = true;
         const units = this.Choose(cart);
         cart.CartAdd(...units);
         if (this.evening.hasAll) changeCart(cart, this._dice);
-        await place(cart, this);
+        await this.Linger();
+        console.log(`[EVENING] ${this.name}: takes ${cart.products.map(nameOf).join(', ')}`);
+        // Somebody calls, and the table has to wait: its order stays in the cart.
+        if (this._dice.Chance(0.1)) cart.isopen = false;
+        else await place(cart, this);
+    }
+
+    /** People talk while they order, and the others go on working. */
+    async Linger(): Promise<void> {
+        if (this._dice.Chance(0.4)) await wait(this._dice.Below(400));
+    }
+
+    /** The phone ends the page in the middle of an order, which has been kept by then. */
+    async Reload(): Promise<void> {
+        await wait(KEPT_MS);
+        await this.Idle();
+        this.Crash();
+        await this.Open();
     }
 
     private async _call(): Promise<void> {
-        const table = this._dice.Pick(this.place.tables);
+        const table = this._dice.Pick(this.Tables);
         const request = new AskWaiter(null, this.data);
         Object.assign(request, { qrcode: table, status: 'AC' });
         table.AddRequest(request);
@@ -159,6 +192,25 @@ export class Colleague extends Person {
         const request = this._dice.Pick(open);
         request.status = 'DE';
         await request.DoCommit(this._dice.Chance(0.5));
+    }
+
+    /** The device is handed on, and comes back. */
+    private async _changeShift(): Promise<void> {
+        await this.Idle();
+        console.log(`[EVENING] ${this.name}: logs out`);
+        await this.data.DoLogout();
+        this.Leave();
+        await this.Open();
+    }
+
+    /** Somebody who doubts what the screen shows has all of it loaded again. */
+    private async _loadAnew(): Promise<void> {
+        await this.Idle();
+        const store = this.device.Run.injector.get(storeService);
+        await store.ClearSessionData();
+        await store.ClearPlaceData(this.place.objid!);
+        this.Leave();
+        await this.Open();
     }
 
     protected override async _resume(): Promise<boolean> {

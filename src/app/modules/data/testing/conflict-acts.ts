@@ -1,13 +1,15 @@
 import type { Ticket } from '../../model/ticket';
 import * as staff from '../../model/orders/ticket-actions';
 import type { TicketProduct } from '../../model/ticket-product';
+import type { DataObject } from '../../model/base/data-object';
 import type { Hands } from './conflict-order';
+import { callsFor } from './table-calls';
 
 /** Something that staff do with one of the two orders of a table; the other one is there to be merged with. */
 export interface ConflictAct {
     fits(ticket: Ticket, other: Ticket | null): boolean;
-    /** Answers the tickets to send. */
-    Do(ticket: Ticket, hands: Hands, other: Ticket): readonly Ticket[];
+    /** Answers what is to be sent. */
+    Do(ticket: Ticket, hands: Hands, other: Ticket): readonly DataObject[];
 }
 
 const active = ({ products }: Ticket): readonly TicketProduct[] => products.filter(({ status }) => status === 'AC');
@@ -75,6 +77,20 @@ export const CONFLICT_ACTS: Readonly<Record<string, ConflictAct>> = {
             staff.takeBack(ticket, unit);
             return [ticket];
         },
+    },
+    'take all but one back': {
+        fits: ticket => active(ticket).length > 1,
+        Do(ticket, hands) {
+            const kept = hands.Pick(active(ticket));
+            const units = active(ticket).filter(unit => unit !== kept);
+            hands.TakeOff(...units);
+            staff.takeBack(ticket, ...units);
+            return [ticket];
+        },
+    },
+    'answer the table': {
+        fits: ticket => callsFor(ticket).length > 0,
+        Do: (ticket, hands) => hands.Answer(ticket),
     },
     refund: {
         fits: ({ ToRefund }) => ToRefund !== null,

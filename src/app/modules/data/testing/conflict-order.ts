@@ -1,16 +1,22 @@
 import { sumCents, toCents } from '../../model/values/price-parts';
+import type { DataObject } from '../../model/base/data-object';
+import { askPayment } from '../../model/orders/guest-actions';
 import type { PayAccount } from '../../model/pay-account';
 import type { Product } from '../../model/product';
 import type { QrCode } from '../../model/qr-code';
 import type { PaymentCode, Ticket } from '../../model/ticket';
 import * as staff from '../../model/orders/ticket-actions';
+import { settle } from '../../model/orders/table-requests';
 import { othersOf } from '../../model/orders/ticket-copy';
 import type { TicketProduct } from '../../model/ticket-product';
 import type { Dice } from '../../sync/testing/dice';
+import { typedWith } from './cart-acts';
 import type { Colleague } from './colleague';
 import { CONFLICT_ACTS } from './conflict-acts';
+import { hasOwnNumber } from './books';
 import { nameOf } from './evening';
 import { all } from './person';
+import { callsFor } from './table-calls';
 
 const METHODS: readonly PaymentCode[] = ['PAYCASH', 'PAYCARD'];
 
@@ -46,9 +52,9 @@ export class Hands {
     }
 
     Choose(ticket: Ticket): TicketProduct {
-        const menu = this.by.place.products.filter(({ price, isgroup }) => price && !isgroup);
+        const menu = this.by.place.products.filter(({ isgroup }) => !isgroup);
         const product = this.Pick(inOrder(menu, ({ name }) => name)) as Product;
-        return ticket.ToCart(product, [], null, this._order.Name());
+        return ticket.ToCart(product, [], typedWith(product, this._order.dice), this._order.Name());
     }
 
     TakeOff(...items: readonly TicketProduct[]): void {
@@ -57,9 +63,22 @@ export class Hands {
 
     Pay(ticket: Ticket): void {
         const price = ticket.price!;
-        if (!staff.pay(ticket, this.PickMethod())) return;
-        this._taken.push({ ticket, payid: ticket.payid, amount: price });
-        this._order.Take(price);
+        if (staff.pay(ticket, this.PickMethod())) this._note(ticket, price);
+    }
+
+    private _note(ticket: Ticket, amount: number): void {
+        this._taken.push({ ticket, payid: ticket.payid, amount });
+        this._order.Take(amount);
+    }
+
+    /** Settles what the guests of a table ask for this order: the bill, or money that they get back. */
+    Answer(ticket: Ticket): readonly DataObject[] {
+        const { IsPaid, ToRefund } = ticket;
+        const price = ticket.price!;
+        const { changed } = settle(callsFor(ticket));
+        if (IsPaid && ToRefund && !ticket.ToRefund) this._giveBack(ticket, Number(ToRefund));
+        if (!IsPaid && ticket.IsPaid) this._note(ticket, price);
+        return changed;
     }
 
     Refund(ticket: Ticket): void {
@@ -151,8 +170,13 @@ export class ConflictOrder {
         });
         await by.Send(...tickets);
         this.steps.push(`${tickets.map(describe).join(' and ')}`);
-        if (!this.dice.Chance(0.35)) return;
         const [ticket] = tickets;
+        const isAsked = this.dice.Chance(0.2) && askPayment(ticket, null, 'PAYCASH');
+        if (isAsked) {
+            this.steps.push('the bill is asked for');
+            await by.Send(ticket, isAsked);
+        }
+        if (!this.dice.Chance(0.35)) return;
         hands.Pay(ticket);
         this.steps.push('paid');
         if (this.dice.Chance(0.4)) this._do('take back', ticket, hands, null);
@@ -167,7 +191,7 @@ export class ConflictOrder {
     }
 
     /** Does something with one of the orders; answers the tickets to send. */
-    Act(by: Colleague): readonly Ticket[] {
+    Act(by: Colleague): readonly DataObject[] {
         const [ticket, other = null, ...parts] = this.TicketsOf(by).filter(({ IsValid }) => IsValid);
         if (!ticket) return [];
         const chosen = this.dice.Chance(0.7) ? ticket : this.dice.Pick([ticket, other ?? ticket, ...parts]);
@@ -190,6 +214,14 @@ export class ConflictOrder {
             edits.push(`${nameOf(unit)} off`);
             hands.TakeOff(unit);
             cart.CartDel(unit);
+        }
+        const left = cart.products.filter(({ status }) => status === 'AC');
+        if (left.length && this.dice.Chance(0.3)) {
+            const unit = hands.Pick(left);
+            const other = hands.Choose(cart);
+            edits.push(`${nameOf(other)} for ${nameOf(unit)}`);
+            hands.TakeOff(unit);
+            cart.CartSet(unit, other);
         }
         if (!edits.length || this.dice.Chance(0.5)) {
             const unit = hands.Choose(cart);
@@ -216,7 +248,7 @@ export class ConflictOrder {
         await by.Send(ticket, ...othersOf(cart));
     }
 
-    private _do(name: string, ticket: Ticket, hands: Hands, other: Ticket | null): readonly Ticket[] {
+    private _do(name: string, ticket: Ticket, hands: Hands, other: Ticket | null): readonly DataObject[] {
         this.steps.push(`${hands.by.name}: ${name} [${describe(ticket)}]`);
         return CONFLICT_ACTS[name].Do(ticket, hands, other!);
     }
@@ -240,6 +272,7 @@ export class ConflictOrder {
             const standing = ticket.heads.filter(({ reason }) => reason !== 'C').map(({ total }) => total);
             const due = ticket.IsCancelled ? [] : [ticket.price];
             if (standing.join() !== due.join()) return `invoices over ${standing.join()} for ${describe(ticket)}`;
+            if (!hasOwnNumber(ticket)) return `the number of another sale for ${describe(ticket)}`;
             const records = ticket.changes.filter(({ reason }) => reason !== 'T');
             const documents = records.map(change => change.GetChildren('ticketbais').length);
             if (documents.some(count => count !== 1)) return `${documents.join()} documents for ${describe(ticket)}`;

@@ -8,6 +8,7 @@ import { openBar } from './bar';
 import { Colleague } from './colleague';
 import { ConflictOrder } from './conflict-order';
 import { Evening } from './evening';
+import type { VenueKind } from './kinds';
 import { MortalServer } from './mortal-server';
 import { all, until } from './person';
 
@@ -23,14 +24,19 @@ const UNSURE = { ...STEADY, lostAnswer: 0.3, repeated: 0.2 };
  * after the other. Then what is owed is given back, and money, units, invoices and documents have to be right, order by
  * order. Answers what went wrong, each with the steps that led to it. The server may die at any moment, which no seed repeats.
  */
-export async function playConflicts(seed: number, rounds: number, isDying = true): Promise<string[]> {
+export async function playConflicts(
+    seed: number,
+    rounds: number,
+    isDying = true,
+    kind: VenueKind = 'bar',
+): Promise<string[]> {
     prepareNodeXml();
     const dice = new Dice(seed);
     const server = await MortalServer.Start();
     const staff: Colleague[] = [];
     const faults: string[] = [];
     try {
-        const bar = await openBar(server, 'bar');
+        const bar = await openBar(server, kind);
         const people = [
             ['Olivia', 'owner'],
             ['Walter', 'waiter'],

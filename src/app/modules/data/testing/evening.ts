@@ -1,5 +1,4 @@
 import type { Ticket } from '../../model/ticket';
-import { toCents } from '../../model/values/price-parts';
 import type { TicketProduct } from '../../model/ticket-product';
 
 /** One thing that somebody has ordered. Its name stands on it, on every device and on the slips. */
@@ -20,8 +19,8 @@ export const nameOf = ({ comments }: TicketProduct): string => comments ?? '';
 /** What the people at the bar know, whatever their devices say: what was ordered, and the money in their hands. */
 export class Evening {
     readonly units = new Map<string, Unit>();
-    /** What was taken, less what was given back. */
-    money = 0;
+    /** What was taken for which units, or given back. */
+    readonly takings: { readonly amount: number; readonly units: readonly string[] }[] = [];
     private readonly _counts = new Map<string, number>();
 
     /** With `hasAll` staff use all that the screens have. */
@@ -41,6 +40,7 @@ export class Evening {
     }
 
     TakeOff(items: readonly TicketProduct[]): void {
+        if (items.length) console.log(`[EVENING] taken off: ${items.map(nameOf).join(', ')}`);
         for (const item of items) this._unit(item).isGone = true;
     }
 
@@ -64,7 +64,7 @@ export class Evening {
             `[EVENING] money: ${person} took ${amount} for ${ticket.objref} with ${ticket.products.map(nameOf).join(', ')}`,
         );
         this.Hand(person, ticket);
-        this.money = toCents(this.money + amount);
+        this.takings.push({ amount, units: ticket.products.map(nameOf) });
     }
 
     private _unit(item: TicketProduct): Unit {

@@ -1,6 +1,8 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Transport } from '../../common/transport';
 import { guestService } from '../../guest/guest-service';
-import { openBills, pendingOrder, type WaiterPayment } from '../../model/orders/guest-actions';
+import { ProductChoice } from '../../model/catalogue/product-choice';
+import { missingUnits, openBills, pendingOrder, type WaiterPayment } from '../../model/orders/guest-actions';
 import type { Product } from '../../model/product';
 import type { Ticket } from '../../model/ticket';
 import type { Dice } from '../../sync/testing/dice';
@@ -39,14 +41,35 @@ export class Guest extends Person {
         const table = this.data.qrcode!;
         const cart = pendingOrder(table, this.data.session) ?? this.place.CreateTicket(table);
         cart.isopen = true;
-        const menu = this.place.products.filter(({ status, IsLoaded }) => status === 'AC' && IsLoaded) as Product[];
+        const menu = this.place.products.filter(
+            ({ status, IsLoaded, MarketPrice, IsWeighted }) =>
+                status === 'AC' && IsLoaded && !MarketPrice && !IsWeighted,
+        ) as Product[];
         const units = menu.length
             ? Array.from({ length: 1 + this._dice.Below(2) }, () => {
-                  return cart.ToCart(this._dice.Pick(menu), [], null, this.evening.Name(this.name));
+                  const choice = new ProductChoice(this._dice.Pick(menu));
+                  for (const category of choice.Categories) {
+                      const options = choice.OptionsOf(category);
+                      if (options.length && this._dice.Chance(0.5))
+                          choice.Choose(category, this._dice.Pick(options), true);
+                  }
+                  return cart.ToCart(choice.product, choice.Options, null, this.evening.Name(this.name));
               })
             : [];
         cart.CartAdd(...units);
-        return (await this._service.SendOrder(cart)) ? cart : null;
+        if (this._dice.Chance(0.4)) await wait(this._dice.Below(400));
+        // What has run out since is told when the order is sent, and taken off then.
+        const missing = missingUnits(cart);
+        if (missing.length && this._dice.Chance(0.7)) cart.CartClear(missing);
+        if (this._dice.Chance(0.05)) {
+            await this._service.DropOrder(cart);
+            return null;
+        }
+        if (!(await this._service.SendOrder(cart))) return null;
+        // The phone says that it is sent.
+        const isHeard = cart.status === 'AC' && ![cart, ...cart.products].some(({ InCommit }) => InCommit);
+        if (isHeard) this.evening.Confirm(cart.products.filter(({ status }) => status === 'AC'));
+        return cart;
     }
 
     protected async _ask(tickets: readonly Ticket[]): Promise<void> {

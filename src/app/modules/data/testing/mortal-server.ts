@@ -28,6 +28,7 @@ export class MortalServer {
         const prepared = await serve();
         await prepared.stop();
         const server = new MortalServer(prepared.dataDir);
+        console.log(`[EVENING] ${prepared.dataDir}`);
         await server._next(0);
         return server;
     }

@@ -2,8 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { ProductSaver } from '../../jobs/save-product';
 import { debtOf, settleAccount } from '../../jobs/settle-account';
 import { owedBy } from '../../model/till/account-tickets';
+import type { Extra } from '../../model/extra';
+import { QrCode, byNumber } from '../../model/qr-code';
 import type { Offer } from '../../model/offer';
-import { sumCents } from '../../model/values/price-parts';
 import type { Product } from '../../model/product';
 import { draftOf } from '../../model/catalogue/product-draft';
 import { closeTill, moveCash } from '../../model/till/till';
@@ -19,6 +20,10 @@ export class Owner extends Colleague {
             [1, () => this._editProduct()],
             [1, () => this._runOut()],
             [1, () => this._changeOffer()],
+            [0.5, () => this._changeExtra()],
+            [0.5, () => this._changeTables()],
+            [0.5, () => this._blockAccount()],
+            [0.5, () => this._closeKitchen()],
             [1, () => this._moveCash()],
             [1, () => this.CloseTill()],
             [1, () => this.SettleAccounts()],
@@ -62,10 +67,10 @@ export class Owner extends Colleague {
         for (const account of this.place.payaccounts) {
             const owed = owedBy(account);
             const debt = debtOf(owed);
-            const amount = sumCents(owed, ({ price }) => price);
+            const amounts = owed.map(({ price }) => price ?? 0);
             const method = this.evening.hasAll ? this._dice.Pick(METHODS) : 'PAYCARD';
             if (!owed.length || (await settleAccount(this.data, account, debt, method)) !== 'settled') continue;
-            this.evening.Take('the account', owed[0], amount);
+            for (const [at, ticket] of owed.entries()) this.evening.Take('the account', ticket, amounts[at]);
         }
     }
 
@@ -97,6 +102,46 @@ export class Owner extends Colleague {
             for (const item of [shown, copy]) transaction.SendCommit(item);
             this.place.AddOffer(copy);
         });
+    }
+
+    private async _changeExtra(): Promise<void> {
+        const shown = this._dice.Pick(
+            this.place.extras.filter(({ IsValid, IsLoaded }) => IsValid && IsLoaded),
+        ) as Extra;
+        await this.data.InTransaction(transaction => {
+            const copy = shown.Copy();
+            copy.price = 1 + this._dice.Below(10);
+            shown.status = 'DE';
+            copy.CopyOf = null;
+            for (const item of [shown, copy]) transaction.SendCommit(item);
+            this.place.AddExtra(copy);
+        });
+    }
+
+    /** One more table, or one less, though somebody may sit there. */
+    private async _changeTables(): Promise<void> {
+        const last = this.Tables.toSorted(byNumber).at(-1)!;
+        if (this.Tables.length < 4) {
+            const table = new QrCode(null, this.data);
+            Object.assign(table, { place: this.place, number: String(this.place.nextTableNo), status: 'PA' });
+            this.place.AddTable(table);
+            await this.place.DoCommit();
+        } else {
+            last.status = 'DE';
+            await last.DoCommit();
+        }
+    }
+
+    private async _blockAccount(): Promise<void> {
+        const account = this._dice.Pick(this.place.payaccounts);
+        account.status = account.IsBlocked ? 'AC' : 'BL';
+        await account.DoCommit();
+    }
+
+    /** Guests can't order there then. */
+    private async _closeKitchen(): Promise<void> {
+        this.place.IsKitOpen = !this.place.IsKitOpen;
+        await this.place.DoCommit();
     }
 
     private async _moveCash(): Promise<void> {

@@ -12,6 +12,9 @@ import { PRINTING } from './slips';
 /** As long as a phone takes at most to write something down. */
 const DISK_MS = 30;
 
+/** By then the device has written down what is in its carts. */
+export const KEPT_MS = 400;
+
 /** Fails with what was waited for. */
 export async function until(what: string, holds: () => boolean, limit = 90_000): Promise<void> {
     const end = Date.now() + limit;
@@ -73,6 +76,12 @@ export abstract class Person {
     Crash(): void {
         this.data.ngOnDestroy();
         this.device.Crash();
+    }
+
+    /** The page loads anew, or is closed. */
+    Leave(): void {
+        this.data.ngOnDestroy();
+        this.device.End();
     }
 
     protected async _withNetwork(work: () => Promise<boolean>): Promise<void> {

@@ -9,6 +9,10 @@ const ticketsOf = (shown: readonly ShownRequest[]): Ticket[] => [
     ...new Set(shown.flatMap(({ request, reason }) => (reason && request.ticket) || [])),
 ];
 
+/** What the guests of an order's table ask for it. */
+export const callsFor = (ticket: Ticket): readonly ShownRequest[] =>
+    ticket.qrcode ? requestsOf(ticket.qrcode).filter(({ request }) => request.ticket === ticket) : [];
+
 /** The tables whose guests wait for somebody who may take or bring the money. */
 export function waitingTables({ place, evening, name }: Colleague): readonly QrCode[] {
     return place.tables.filter(table => {

@@ -1,9 +1,14 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { Business } from '../../model/business';
 import { clientOf } from '../../model/tax/invoice-client';
 import type { PaymentCode, Ticket } from '../../model/ticket';
+import { commitChanged } from '../../model/orders/changed-tickets';
 import * as staff from '../../model/orders/ticket-actions';
+import { othersOf } from '../../model/orders/ticket-copy';
 import type { TicketProduct } from '../../model/ticket-product';
 import type { Colleague } from './colleague';
+import { nameOf } from './evening';
+import { KEPT_MS } from './person';
 
 /** Something that staff can do with an order on the screens. */
 export interface TicketAct {
@@ -47,19 +52,31 @@ async function send(ticket: Ticket, by: Colleague): Promise<void> {
 export async function place(cart: Ticket, by: Colleague): Promise<void> {
     const units = cart.products.filter(item => !item.CopyOf);
     if (by.evening.hasAll && by.dice.Chance(0.05)) return drop(cart, by);
+    by.evening.TakeOff([...(cart.Edits?.removed ?? [])]);
     const ticket = staff.placeOrder(cart);
     // Where payment comes first, the cart has no other way out.
     const isPaid = by.place.IsPrepay || (by.evening.hasAll && by.dice.Chance(0.2) && pay.fits(ticket, by));
     if (isPaid && !ticket.IsPaid && !ticket.IsEmpty) takeMoney(ticket, by);
+    // Colleagues may have put a part of it onto other orders since.
+    const others = commitChanged(othersOf(cart), false);
     await send(ticket, by);
+    await others;
     by.evening.Confirm(units);
 }
 
 /** What is in the cart is given up, and with a copy its order. */
 async function drop(cart: Ticket, by: Colleague): Promise<void> {
-    by.evening.TakeOff(cart.products);
+    by.evening.TakeOff([
+        ...cart.products,
+        ...(cart.Edits?.removed ?? []),
+        ...((cart.CopyOf as Ticket)?.products ?? []),
+    ]);
     const ticket = staff.dropOrder(cart);
+    const others = commitChanged(othersOf(cart), false);
     if (ticket) await by.Send(ticket);
+    await others;
+    // A phone that dies at this moment has it in the cart again, where people see it.
+    await wait(KEPT_MS);
 }
 
 /** Somebody adds to an order and takes a part of it off, on a copy that replaces it. */
@@ -72,14 +89,39 @@ const edit: TicketAct = {
         copy.isopen = true;
         const old = active(copy);
         copy.CartAdd(...by.Choose(copy));
-        if (by.dice.Chance(0.3)) {
-            const gone = by.dice.Pick(old);
-            by.evening.TakeOff([gone]);
-            copy.CartDel(gone);
-        }
-        await place(copy, by);
+        const gone = by.dice.Pick(old);
+        const roll = by.dice.Below(10);
+        if (roll < 3) copy.CartDel(gone);
+        // The same dish in another way, or another one.
+        else if (roll < 5) copy.CartSet(gone, by.Choose(copy)[0] ?? null);
+        if (by.place.IsPrepay) by.evening.Hand(by.name, ticket);
+        await by.Linger();
+        const cart = by.dice.Chance(0.1) ? await reload(copy, by) : copy;
+        if (!cart) return;
+        cart.isopen = true;
+        // Its guests have paid somebody else: what they still want is another order.
+        const source = cart.CopyOf as Ticket | null;
+        if (by.place.IsPrepay && source && !by.evening.IsCashier(by.name, source)) leave(cart);
+        else await place(cart, by);
     },
 };
+
+function leave(cart: Ticket): void {
+    cart.isopen = false;
+    cart.place!.DelCart(cart);
+}
+
+/** What was being changed is in the cart again; null when all of it has run out. */
+async function reload(copy: Ticket, by: Colleague): Promise<Ticket | null> {
+    const names = copy.products.filter(({ CopyOf, status }) => !CopyOf && status === 'AC').map(nameOf);
+    const { messages } = by.device;
+    const told = messages.length;
+    await by.Reload();
+    const open = by.place.cart.find(({ products }) => products.some(item => names.includes(nameOf(item))));
+    const isGone = messages.slice(told).some(text => text.startsWith('@cart_products_gone'));
+    if (open || isGone || !names.length) return open ?? null;
+    throw new Error(`${by.name} had ${names.join(', ')} in the cart, which is empty`);
+}
 
 const serve: TicketAct = {
     share: 1,
@@ -109,6 +151,19 @@ const payPart: TicketAct = {
         by.evening.Hand(by.name, part);
         await by.Send(ticket, part);
         if (by.dice.Chance(0.7)) await pay.Do(part, by);
+    },
+};
+
+/** Some of the guests sit down at another table, with what they have ordered. */
+const part: TicketAct = {
+    share: 0.5,
+    fits: ticket => isOpen(ticket) && active(ticket).length > 1,
+    async Do(ticket, by) {
+        const units = some(ticket, by);
+        if (units.length === active(ticket).length) units.pop();
+        const other = staff.split(ticket, ...units)!;
+        await by.Send(ticket, other);
+        if (by.dice.Chance(0.5)) await move.Do(other, by);
     },
 };
 
@@ -180,7 +235,7 @@ const move: TicketAct = {
     share: 0.5,
     fits: isOpen,
     async Do(ticket, by) {
-        staff.moveTo(ticket, by.dice.Pick([null, ...by.place.tables]));
+        staff.moveTo(ticket, by.dice.Pick([null, ...by.Tables]));
         await by.Send(ticket);
     },
 };
@@ -205,8 +260,8 @@ const charge: TicketAct = {
     share: 0.3,
     fits: (ticket, by) => by.place.AcceptAccount && pay.fits(ticket, by),
     async Do(ticket, by) {
+        if (!staff.payOnAccount(ticket, by.dice.Pick(by.place.payaccounts))) return;
         by.evening.Take('the account', ticket, 0);
-        staff.payOnAccount(ticket, by.dice.Pick(by.place.payaccounts));
         by.receipts.Expect(ticket);
         await by.Send(ticket);
     },
@@ -217,6 +272,7 @@ export const TICKET_ACTS: Readonly<Record<string, TicketAct>> = {
     serve,
     pay,
     payPart,
+    part,
     correct,
     takeBack,
     refund,

@@ -89,9 +89,14 @@ export class TestDevice {
      * had not written yet is gone.
      */
     Crash(): void {
-        this._power.abort();
+        this.End();
         this.small.values.clear();
         for (const [key, text] of this._written) this.small.values.set(key, text);
+    }
+
+    /** Ends the run as somebody does who closes the page. */
+    End(): void {
+        this._power.abort();
         this._run?.injector.destroy();
         this._run = null;
     }
