@@ -69,9 +69,11 @@ export class cartSending {
     }
 
     private async _drop(cart: Ticket, leave: Leave): Promise<void> {
-        const [title, message] = ['@ticket_cancel_confirm_tittle', '@ticket_cancel_confirm_message'];
-        const isLost = cart.CopyOf !== null || !cart.IsEmpty;
-        if (isLost && !(await this._alert.Ask(this._lang.tr(title), this._lang.tr(message)))) return;
+        const isSent = cart.CopyOf !== null;
+        // Whoever only wants to leave the changes would lose the bill of a table.
+        const message = isSent ? '@ticket_cancel_sent_message' : '@ticket_cancel_confirm_message';
+        const ask = () => this._alert.Ask(this._lang.tr('@ticket_cancel_confirm_tittle'), this._lang.tr(message));
+        if ((isSent || !cart.IsEmpty) && !(await ask())) return;
         const ticket = dropOrder(cart);
         const others = commitChanged(othersOf(cart), false);
         const isDropped = (!ticket || (await ticket.DoCommit(false))) && (await others);

@@ -141,3 +141,16 @@ it('keeps the order when the person does not want to give it up', async () => {
     await tap('ticketedit-send-button');
     expect([asked.length, order.status]).toEqual([1, 'AC']);
 });
+
+it('says that an order that was sent goes as a whole, not only what was changed on it', async () => {
+    const order = bar.order(beer);
+    await bar.send(placeOrder(order));
+    const copy = order.Copy();
+    bar.place.AddCart(copy);
+    const { tap } = await open(copy, 'mobile');
+    const { Ask } = TestBed.inject(alertService);
+    vi.mocked(Ask).mockResolvedValue(false);
+    await tap('ticketedit-cancel-button');
+    expect(vi.mocked(Ask).mock.lastCall![1]).toContain('ya se ha enviado');
+    expect([asked, order.status]).toEqual([[], 'AC']);
+});
