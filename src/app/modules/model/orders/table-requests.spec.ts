@@ -164,6 +164,13 @@ it('hands out a refund once', async () => {
     expect([ticket.ToRefund, units.length, requestsOf(table).length]).toEqual([null, 1, 0]);
 });
 
+it('money that was paid online is not handed out at the table', async () => {
+    const ticket = await ordered(3);
+    ticket.payment = 'PAYPAL';
+    ask('REFUND', ticket, 0, 3);
+    expect(briefOf(requestsOf(table))).toMatchObject({ refund: 3, paypal: 3, paycash: 0, paycard: 0 });
+});
+
 it('all is asked for again when the answer could not be handed on', async () => {
     const [due, paid] = [await ordered(8), placeOrder(bar.order(bar.sell(3), bar.sell(5)))];
     ask('PAYCASH', due);

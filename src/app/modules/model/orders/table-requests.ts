@@ -22,6 +22,8 @@ export interface Brief {
     readonly amount: number;
     readonly pending: number;
     readonly refund: number;
+    /** The part of the refund that was paid online: it goes back there, and not in cash. */
+    readonly paypal: number;
     readonly paycash: number;
     readonly paycard: number;
     readonly givechange: number;
@@ -74,6 +76,9 @@ export function briefOf(shown: readonly ShownRequest[]): Brief {
         amount: toCents(Math.abs(pending - back)),
         pending,
         refund: back,
+        paypal: sum(({ request: { ticket }, reason, amount }) =>
+            reason === 'REFUND' && ticket?.payment === 'PAYPAL' ? amount : 0,
+        ),
         paycash: paid('PAYCASH'),
         paycard: paid('PAYCARD'),
         givechange: sum(given),

@@ -126,6 +126,19 @@ it('a dish of a paid menu goes back, and its share of the price with it', async 
     expect(done.filter(entry => entry !== 'close')).toEqual(['RETURN', 'REFUND']);
 });
 
+it('whoever gives back a dish that was paid online reads where its money has to come from', async () => {
+    const ticket = await placed(bar.sell(11), bar.sell(7.2));
+    ticket.payment = 'PAYPAL';
+    const { choose, tick, tap, part } = await open(ticket);
+    const ask = vi.spyOn(TestBed.inject(alertService), 'Ask').mockResolvedValue(false);
+    await choose('reopen');
+    expect(ask.mock.lastCall![1]).toContain('18,20');
+    await choose('return');
+    await tick(1);
+    await tap('ticketview-submit-return');
+    expect(part('ticketview-refund-paypal')).not.toBeNull();
+});
+
 it('the buttons to pay are in sight once a dish from the end of a long order went back, and so are the tables', async () => {
     const { choose, tick, tap, element } = await open(await placed(bar.sell(3), bar.sell(4)));
     const list = element.querySelector('.scroll')!;

@@ -27,6 +27,7 @@ import * as staff from '../../../../modules/model/orders/ticket-actions';
 import type { TicketProduct } from '../../../../modules/model/ticket-product';
 import { PanelRequest, viewService } from '../../../../modules/view-service';
 import { IonIcon } from '../../../common/staff-icons';
+import { moneyText } from '../../../common/money-texts';
 import { UiAmount } from '../../../common/ui-amount/ui-amount';
 import { UiHeard } from '../../../common/ui-heard/ui-heard';
 import { UiMenu } from '../../../common/ui-menu/ui-menu';
@@ -265,7 +266,10 @@ export class UiTicketView extends languageSupport implements OnChanges {
 
     protected async OpenTicket(): Promise<void> {
         const { ticket } = this;
-        if (!(await this._ask('@place_ticket_open_confirm', '@place_ticket_open_message'))) return;
+        const message = [this.tr('@place_ticket_open_message')];
+        // Their money stays there until somebody returns it.
+        if (ticket.payment === 'PAYPAL') message.push(`${this.tr('@place_refund_paypal')}: ${moneyText(ticket.price)}`);
+        if (!(await this._alert.Ask(this.tr('@place_ticket_open_confirm'), message.join('<br>')))) return;
         staff.reopen(ticket);
         await this._commit('REOPEN', ticket);
     }
