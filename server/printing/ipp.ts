@@ -7,7 +7,7 @@ const [OPERATION, JOB, END] = [1, 2, 3];
 const TAGS = { integer: 0x21, name: 0x42, keyword: 0x44, uri: 0x45, charset: 0x47, language: 0x48, type: 0x49 };
 type Attribute = readonly [type: keyof typeof TAGS, name: string, value: string | number];
 
-const OPERATIONS = { print: 0x0002, ask: 0x000b };
+const OPERATIONS = { print: 0x0002, list: 0x000a, ask: 0x000b };
 const NOT_FOUND = 0x0406;
 
 /** What a print server takes: a document, or bytes that go to the printer as they are. */
@@ -64,13 +64,24 @@ export class PrintServer {
         }
     }
 
+    /** For how many seconds the oldest page in a queue has been there; 0 for an empty one. */
+    async delay(queue: string): Promise<number> {
+        const [now, since] = ['job-printer-up-time', 'time-at-creation'];
+        const answer = await this._ask(OPERATIONS.list, queue, [
+            ['integer', 'limit', 1],
+            ['keyword', 'requested-attributes', now],
+            ['keyword', '', since],
+        ]);
+        return answer.includes(since) ? integer(answer, now) - integer(answer, since) : 0;
+    }
+
     private async _ask(
         operation: number,
         queue: string,
         asked: readonly Attribute[],
         job: readonly Attribute[] = [],
         content: Uint8Array = new Uint8Array(),
-    ): Promise<void> {
+    ): Promise<Buffer> {
         const path = `/printers/${encodeURIComponent(queue)}`;
         const head = Buffer.alloc(8);
         head.writeUInt16BE(0x0200, 0);
@@ -91,6 +102,7 @@ export class PrintServer {
         const answer = await this._post(path, message);
         const status = answer.length >= 4 ? answer.readUInt16BE(2) : 0xffff;
         if (status >= 0x0100) throw new PrintRefusal(status);
+        return answer;
     }
 
     private _post(path: string, message: Buffer): Promise<Buffer> {
@@ -116,6 +128,9 @@ export class PrintServer {
 function group(tag: number, attributes: readonly Attribute[]): Buffer {
     return Buffer.concat([Buffer.of(tag), ...attributes.map(encoded)]);
 }
+
+/** A number in an answer: its name, two bytes with its size, and the number itself. */
+const integer = (answer: Buffer, name: string): number => answer.readInt32BE(answer.indexOf(name) + name.length + 2);
 
 function encoded([type, name, value]: Attribute): Buffer {
     const content = typeof value === 'string' ? Buffer.from(value) : Buffer.alloc(4);

@@ -100,8 +100,11 @@ it.skipIf(!CUPSD)('prints a slip once the printer is switched on, and opens the 
     expect(waiting('1-Kitchen')).toEqual([]);
     expect(await site.printers!.openDrawer('Kitchen')).toBe('printed');
     expect(received).toEqual([]);
+    const server = new PrintServer(address);
+    await vi.waitFor(async () => expect(await server.delay('Kitchen')).toBeGreaterThan(1), { timeout: 10_000 });
     await switchOn();
     await vi.waitFor(() => expect(received).toHaveLength(2), { timeout: 60_000 });
+    await vi.waitFor(async () => expect(await server.delay('Kitchen')).toBe(0), { timeout: 10_000 });
     expect(received[0]).toMatch(/^%PDF.*MediaBox \[0 0 16[45]/s);
     // An empty second page would be cut off and fall into the soup.
     expect(received[0]).toMatch(/\/Count 1\b/);

@@ -8,6 +8,8 @@ import { textPdf } from './text-pdf';
 const RETRY_MS = 5000;
 /** A slip that comes out after that only confuses the kitchen. */
 const OLDEST_MS = 8 * 3600_000;
+/** No slip takes longer, also when some come at once. */
+const LONGEST_PAGE_S = 20;
 /** Opens the drawer that hangs on a receipt printer. */
 const DRAWER = Buffer.of(0x1b, 0x70, 0, 25, 250);
 
@@ -94,6 +96,14 @@ export class Printers {
         // Asked for any name at least, so that it is known whether it answers.
         const known = await Promise.all([...queues, 'any'].map(queue => this._server.knows(queue))).catch(() => null);
         return known && queues.filter((_, index) => !known[index]);
+    }
+
+    /** Whether a printer leaves its pages lying: without paper, open, or switched off. Its print server says when it's away. */
+    isStuck(queue: string): Promise<boolean> {
+        return this._server.delay(queue).then(
+            seconds => seconds > LONGEST_PAGE_S,
+            () => false,
+        );
     }
 
     async close(): Promise<void> {

@@ -72,10 +72,11 @@ async function print(
     const folder = `${place}-${device}`;
     const copies = Number(printer?.copies) || 1;
     const notes = { printer: device, height, target, drawer };
+    const { printers } = site;
+    const isStuck = isSlip(page) && printers?.isStuck(device);
     const kept = isDrawer ? 0 : spoolPage(site, folder, caller.device, page, notes, copies);
     const isKept = isDrawer || kept > 0;
     mayLeave(caller, kept);
-    const { printers } = site;
     if (printers && isSlip(page)) refuse(await printers.empty(trayOf(folder)));
     else if (printers && isKept && !isDrawer) refuse(await printers.print(device, page, copies));
     if (isDrawer || (isKept && drawer === 'true')) {
@@ -85,7 +86,7 @@ async function print(
         const entry = { action: 'DRAWER', event: 'e1', date, session: caller.session, drawer: name } as const;
         store.write(() => books.activity.add(place, entry));
     }
-    return {};
+    return (await isStuck) ? { waits: true } : {};
 }
 
 function refuse(result: Printed): void {

@@ -69,6 +69,12 @@ it('tells everybody who asked when a slip was not printed, and prints a receipt 
     expect(frames.browserPrint).toHaveBeenCalledTimes(1);
 });
 
+it('says of a slip for a printer without paper that it comes later, and sends it no second time', async () => {
+    DoRequest.mockResolvedValue({ errorcode: 0, waits: true });
+    expect(await printer.SendChange('test', ticket, kitchen, slip('1 tapa'))).toBe(true);
+    expect(ShowAlert.mock.calls).toEqual([['warning', '@print_change_waits']]);
+});
+
 it('opens the drawer only from a till', async () => {
     const bar: Printer = { objid: '6', device: 'bar', type: 'BAR' };
     expect(await printer.OpenDrawer('test', ticket.place!, bar)).toBe(false);

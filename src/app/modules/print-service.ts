@@ -219,7 +219,10 @@ export class printService {
         const headers = { Accept: 'text/html', 'Content-Type': 'application/json' };
         try {
             const { utf8 } = httpService.serializer;
-            const { errorcode } = await this._sync.DoRequest(path, params, body, false, headers, 'json', utf8);
+            const answer = await this._sync.DoRequest(path, params, body, false, headers, 'json', utf8);
+            const { errorcode } = answer;
+            // The print server keeps a slip for a printer without paper: whoever ordered goes and tells the kitchen.
+            if (answer['waits']) this._toast.ShowAlert('warning', this._lang.tr('@print_change_waits'));
             if (errorcode === ErrorCode.Success) console.info('[PRINT] succesfully sent to print server');
             else console.info(`[PRINT] print server returned errorcode [${errorcode}]`);
             return errorcode === ErrorCode.Success;
