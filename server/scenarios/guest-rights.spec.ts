@@ -77,6 +77,25 @@ it('a guest keeps the order at the table to which staff have moved it', async ()
     expect(bar.waiter.rows.get(`TICKET${objid}`)).toMatchObject({ status: 'PP', qrcode: bar.table(5).objid });
 });
 
+it('who sits where staff have moved an order away hears that it has gone, and no more of it', async () => {
+    const ticket = insert('TICKET', { place: bar.place, status: 'AC', qrcode: bar.table(4).objid });
+    await bar.waiter.sync(
+        ticket,
+        insert('TICKETPRODUCT', { product: beer.objid, status: 'AC' }, { ticket: ticket.relation }),
+    );
+    const key = `TICKET${bar.waiter.idOf(ticket)}`;
+    const bill = async () => {
+        await guest.catchUp();
+        return guest.rows.get(key);
+    };
+    expect(await bill()).toMatchObject({ qrcode: bar.table(4).objid });
+    await bar.waiter.sync(update('TICKET', bar.waiter.idOf(ticket), { qrcode: bar.table(5).objid }));
+    expect(await bill()).toMatchObject({ status: 'AC', qrcode: null });
+    await bar.waiter.sync(update('TICKET', bar.waiter.idOf(ticket), { status: 'CC' }));
+    expect(await bill()).toMatchObject({ status: 'AC' });
+    expect((await bar.guestAt(4)).rows.has(key)).toBe(false);
+});
+
 it('a guest neither ends the order of a friend, nor touches that of another table', async () => {
     const [composed, open, other] = [await order(guest, {}, 'PR'), await order(guest), await order(neighbour)];
     const invoice = insert('TICKETINVOICE', { ticket: open, status: 'AC' });

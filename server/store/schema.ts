@@ -55,6 +55,9 @@ const MIGRATIONS = [
      CREATE INDEX late_payment_venue ON late_payment (venue);`,
     `ALTER TABLE late_payment ADD COLUMN back REAL NOT NULL DEFAULT 0;`,
     `ALTER TABLE late_payment ADD COLUMN cash REAL NOT NULL DEFAULT 0;`,
+    `CREATE TABLE left_order (
+         qrcode INTEGER NOT NULL, ticket INTEGER NOT NULL, stamp INTEGER NOT NULL, PRIMARY KEY (qrcode, ticket)
+     ) WITHOUT ROWID;`,
 ];
 /** The version from which on each ticket that waits for a signed document is noted. */
 const NOTES_UNSIGNED = 9;

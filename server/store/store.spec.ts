@@ -74,7 +74,9 @@ it('a new version looks for the signed documents that an older one has left open
         if (isSigned) old.insert('TICKETBAI', { tckchg, sign: 'x' });
         return ticket;
     });
-    old.db.exec(`ALTER TABLE guest_order DROP COLUMN due; DROP TABLE late_payment; PRAGMA user_version = 8`);
+    old.db.exec(
+        `ALTER TABLE guest_order DROP COLUMN due; DROP TABLE late_payment; DROP TABLE left_order; PRAGMA user_version = 8`,
+    );
     old.close();
     const store = new Store(path);
     expect(unsigned(store, place)).toEqual([tickets[1]]);

@@ -11,6 +11,7 @@ import { keepKnown } from '../merging/rules-ticket';
 import { mayOrder, pardonPaid } from '../orders/order-limit';
 import { isStaff } from '../rights/caller';
 import type { Fields } from '../rights/writing';
+import { noteLeft } from '../store/left-orders';
 import { GUEST_SERIES } from '../store/numbers';
 import type { Row } from '../store/store';
 import { BadValue } from '../store/values';
@@ -41,6 +42,9 @@ export const ticketRules: Rules = {
             next = { ...next, orderno: numbers.order(place, localTime(made, zoneOf(store, place)).slice(0, 10)) };
         }
         if (before && appears(before, next)) store.touchFamily(before.objid);
+        if (before?.qrcode && next.qrcode !== undefined && next.qrcode !== before.qrcode) {
+            noteLeft(store, before.objid, before.qrcode as string);
+        }
         if (before && next.qrcode && next.qrcode !== before.qrcode) {
             for (const call of store.find('ASKWAITER', { ticket: before.objid, status: 'AC' })) {
                 store.update('ASKWAITER', call.objid, { qrcode: next.qrcode });

@@ -2,6 +2,7 @@ import { TABLE_NAMES, type TableName } from '@wire/tables';
 import type { Sessions } from '../accounts/sessions';
 import type { Caller } from '../rights/caller';
 import { isMasked, masked } from '../rights/reading';
+import { leftSince } from '../store/left-orders';
 import { STAFF_SCOPE } from '../store/scopes';
 import type { Row, Store } from '../store/store';
 import { Views, type Reader } from '../store/views';
@@ -61,7 +62,17 @@ export class Updates {
             // One by one: a long list would exceed the number of arguments that a call can have.
             for (const json of this._readTable(reader, table, since)) texts.push(json);
         }
+        if (since > 0 && reader.qrcode) texts.push(...this._left(reader, since));
         return { texts, sessions: this._readTable(reader, 'SESSION', since) };
+    }
+
+    /** Orders that were moved to another table: the phones at the old one would go on asking for their money. */
+    private _left(reader: Reader, since: number): string[] {
+        const isHidden = (id: string) => !this.views.one(reader, 'TICKET', id);
+        const rows = leftSince(this._store, reader.qrcode!, since)
+            .filter(isHidden)
+            .map(id => this._store.get('TICKET', id));
+        return rows.filter(row => row !== null).map(row => JSON.stringify(masked(reader, row)));
     }
 
     private _readTable(reader: Reader, table: TableName, since: number): string[] {
