@@ -50,6 +50,8 @@ export function ticketInfo(ticket: Ticket) {
         tax: tax.Val,
         total: total.Val,
         payment,
+        /** Who pays it later; the app of a guest doesn't know the name. */
+        account: payment === 'PAYACCOUNT' ? (ticket.account?.name ?? null) : null,
         // A guest who names no sum when asking to pay in cash hands over 0.
         given: (payment === 'PAYCASH' && given) || null,
         return: toCents((given ?? 0) - (price ?? 0)),

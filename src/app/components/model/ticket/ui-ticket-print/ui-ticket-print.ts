@@ -9,6 +9,7 @@ const PAYMENTS: Readonly<Record<string, string>> = {
     PAYCASH: '@place_print_ticket_paycash',
     PAYCARD: '@place_print_ticket_paycard',
     PAYPAL: '@place_print_ticket_paypal',
+    PAYACCOUNT: '@place_ticket_accountpaid',
 };
 
 /** The receipt of a ticket, for paper and for the screen. */
