@@ -88,6 +88,20 @@ it('says what has run out also of a dish that was saved anew since, until it is 
     expect(state()).toEqual([1, true]);
 });
 
+it('tells two of one product apart before anything is unfolded', async () => {
+    const cone = bar.sell(2.5, 0, 0.3);
+    const [lemon, pistachio] = cone.categories[0].options;
+    Object.assign(lemon, { name: 'Limón' });
+    Object.assign(pistachio, { name: 'Pistacho' });
+    const ticket = bar.order([cone, lemon], [cone, lemon, pistachio]);
+    const [one, other] = ticket.ProductsToPrepare.map(({ product }) => product!);
+    const { part, set } = await openScreen(UiCartProduct, { data: bar.data, inputs: { ticket, product: one } });
+    const made = () => part('productcart-brief-made')?.textContent;
+    const first = made();
+    await set({ product: other });
+    expect([first, made()].sort()).toEqual(['Limón', 'Limón, Pistacho']);
+});
+
 it('shows a unit whose product has not come yet, and nothing to tap on without its order', async () => {
     const ticket = bar.order(bar.sell(1));
     const [{ product }] = ticket.ProductsToPrepare;

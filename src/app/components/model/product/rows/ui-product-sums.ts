@@ -20,6 +20,11 @@ import { UiAmount } from '../../../common/ui-amount/ui-amount';
         .notes {
             white-space: pre-line;
         }
+        .made {
+            grid-column: 2 / -1;
+            margin: -6px 0 6px;
+            color: var(--zb-text-2);
+        }
         .missing {
             color: var(--zb-red-ink);
         }
@@ -47,6 +52,13 @@ export class UiProductSums extends languageSupport {
 
     protected get first() {
         return this.row.requested[0];
+    }
+
+    /** What tells two of one product apart before they are unfolded. A ready-made choice says it by its name. */
+    protected get made(): string {
+        const { product, options } = this.row;
+        if (product?.selects.some(select => select.IsChosen(this.first))) return '';
+        return options.flatMap(option => option?.name ?? []).join(', ');
     }
 
     protected get isAvailable(): boolean {
