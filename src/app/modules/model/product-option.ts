@@ -30,6 +30,12 @@ export class ProductOption extends ProductOptionData {
         super('PRODUCTOPT', objid, data, options);
     }
 
+    /** Who shows the menu shows what has run out, and the ready-made choices with it. */
+    override UpRefresh(): void {
+        super.UpRefresh();
+        this.product?.place?.DoRefresh(this.table);
+    }
+
     /** The item of the shared catalogue; no server row carries it. */
     override get ctgref(): string | null {
         return (this.Record['ctgref'] as string | undefined) ?? null;

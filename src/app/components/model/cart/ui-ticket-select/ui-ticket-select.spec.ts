@@ -123,6 +123,22 @@ it('leads into groups and ready-made choices and back, and leaves what is sold o
     expect(shown()).toEqual(['Agua', 'Varios']);
 });
 
+it('takes away a ready-made choice that runs out while somebody looks at it', async () => {
+    const cone = sell('Cono', 2.5, {}, 0);
+    const [lemon] = cone.categories[0].options;
+    bar.data.Apply(
+        { table: 'PRESELECTOPT', objid: '900', preselect: '90', prodopt: lemon.objid, status: 'AC' },
+        { table: 'PRESELECT', objid: '90', product: cone.objid, name: 'Cono limón', options: ['900'] },
+    );
+    cone.AddSelect(bar.data.Get('PRESELECT', '90'));
+    const { touch, shown, settle } = await open();
+    await touch('product-cono');
+    expect(shown()).toContain('Cono limón');
+    bar.data.Apply({ table: 'PRODUCTOPT', objid: lemon.objid!, product: cone.objid, status: 'UN' });
+    await settle();
+    expect(shown()).not.toContain('Cono limón');
+});
+
 it('says when a search leaves nothing, and finds the same again after it was cleared', async () => {
     sell('Caña', 1.8);
     const { shown, part, screen, settle } = await open();

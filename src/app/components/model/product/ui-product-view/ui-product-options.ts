@@ -50,6 +50,15 @@ export class UiProductOptions extends languageSupport implements OnChanges {
     /** The options whose descriptions are open. */
     protected readonly told = new Set<ProductOption>();
 
+    constructor() {
+        super();
+        // An option may run out while somebody is choosing.
+        this.FollowHeld(
+            () => this.draft.product,
+            product => product.OnRefresh,
+        );
+    }
+
     ngOnChanges({ amount }: SimpleChanges): void {
         if (amount) this.count.set(this.amount);
     }

@@ -101,6 +101,15 @@ it.each<[string, string, [string, string][], string | undefined]>([
     expect(units()).toHaveLength(2);
 });
 
+it('takes away an option that runs out while somebody chooses', async () => {
+    const dish = sell(2, '00000', 0.5);
+    const { part, settle } = await open({ product: dish });
+    expect(part('productview_null_check')).not.toBeNull();
+    bar.data.Apply({ table: 'PRODUCTOPT', objid: optionsOf(dish)[0].objid!, product: dish.objid, status: 'UN' });
+    await settle();
+    expect(part('productview_null_check')).toBeNull();
+});
+
 it('begins anew when another ready-made choice is tapped, and keeps the choice when the same comes again', async () => {
     const dish = sell(2, '00000', 0.5, 1);
     const [one, other] = optionsOf(dish);
