@@ -31,6 +31,8 @@ let paper: Record<string, Element[]>;
 /** How often a printer was asked to print. */
 let asked: number;
 let failures: number;
+/** A printer that takes nothing. */
+let broken: string | null;
 let close: () => void;
 let venue: Partial<dataService>;
 let numbers: number;
@@ -51,7 +53,7 @@ function open(place = bar.place): void {
     const print = {
         async SendChange(_source: string, _job: unknown, { device }: { device: string }, page: Element) {
             asked++;
-            const isTaken = !dice.Chance(failures);
+            const isTaken = device !== broken && !dice.Chance(failures);
             const isAgain = paper[device].some(slip => slip.firstElementChild!.id === page.firstElementChild!.id);
             if (isTaken && !isAgain) paper[device].push(page);
             await new Promise(resolve => setTimeout(resolve, dice.Below(3)));
@@ -113,7 +115,7 @@ beforeEach(() => {
         { table: 'RASPPI', objid: '1', place: '1', status: 'ONLINE', printers: ['1', '2'] },
         { table: 'PLACE', objid: '1', status: 'AC', printer: '1' },
     );
-    [dice, stored, asked, failures] = [new Dice(1), [], 0, 0];
+    [dice, stored, asked, failures, broken] = [new Dice(1), [], 0, 0, null];
     paper = { barra: [], cocina: [] };
     open();
 });
@@ -247,6 +249,38 @@ it.each([
     open();
     const table = () => paper['cocina'][0]?.querySelector('.head .right')?.textContent;
     await vi.waitFor(() => expect(table()).toBe('@place_print_ticket_table: 12'));
+});
+
+it('a slip of an order that has moved without a network names what a colleague has ordered there meanwhile', async () => {
+    const [fish, cake, soup] = ['Merluza', 'Tarta', 'Sopa'].map(name => sell(name, 'KIT'));
+    const ticket = await placed(fish);
+    await quiet();
+    failures = 1;
+    staff.moveTo(ticket, null);
+    await bar.send(ticket);
+    ticket.CartAdd(ticket.ToCart(soup, []));
+    await bar.send(ticket);
+    await quiet();
+    failures = 0;
+    ForceRefresh.mockImplementationOnce(async () => {
+        ticket.CartAdd(ticket.ToCart(cake, []));
+        ticket.TakeEdits();
+        return true;
+    });
+    OnOnline.next(true);
+    await quiet();
+    const [, moved, added] = paper['cocina'].map(({ textContent }) => textContent);
+    expect([moved, added]).toEqual([
+        expect.stringMatching(/_moveditems1 x Merluza1 x Tarta$/),
+        expect.stringMatching(/_newitems1 x Sopa$/),
+    ]);
+
+    broken = 'barra';
+    const other = await placed(fish);
+    staff.moveTo(other, null);
+    await bar.send(other);
+    await quiet();
+    expect(paper['cocina'].at(-1)!.textContent).toMatch(/_moveditems1 x Merluza$/);
 });
 
 it.each([

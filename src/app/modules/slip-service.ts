@@ -6,7 +6,15 @@ import { alertService } from './common/alert-service';
 import { languageService } from './common/language-service';
 import { toastService } from './common/toast-service';
 import { dataService } from './data-service';
-import { slipBlocks, slipHead, slipId, slipLog, slipMarkup, takeChanges } from './model/paper/order-slip';
+import {
+    type SlipBlock,
+    slipBlocks,
+    slipHead,
+    slipId,
+    slipLog,
+    slipMarkup,
+    takeChanges,
+} from './model/paper/order-slip';
 import type { Place } from './model/place';
 import { type Printer, asStored } from './model/paper/printed-page';
 import { sharedTime } from './model/values/shared-clock';
@@ -51,6 +59,8 @@ export class slipService implements OnDestroy {
     /** The tickets of the slips in line, and those among them whose number is still to come. */
     private readonly _tickets = new Map<string, Ticket>();
     private readonly _unnumbered = new Set<Ticket | string>();
+    /** What the slips in line name as new, each for its own printer. */
+    private readonly _new = new Map<string, readonly TicketProduct[]>();
     /** What was told here, wherever colleagues and the server put it since. */
     private readonly _told = new WeakSet<TicketProduct>();
     private readonly _busy = new Set<string>();
@@ -119,7 +129,10 @@ export class slipService implements OnDestroy {
         ticket.istold = true;
         for (const item of changes.toInsert) this._told.add(item);
         for (const item of changes.toDelete) this._told.delete(item);
-        for (const { id } of added) this._tickets.set(id, ticket);
+        for (const { id } of added) {
+            this._tickets.set(id, ticket);
+            this._new.set(id, changes.toInsert);
+        }
         this._keep([...this._slips, ...added], isStoring);
         void this._number(ticket).then(() => {
             const told = added.map(({ printer, block }) => ({ printer: printer.device!, block }));
@@ -249,6 +262,7 @@ export class slipService implements OnDestroy {
                 if (!(await this._send(slip))) return this._wait(line);
                 const { id } = slip;
                 this._tickets.delete(id);
+                this._new.delete(id);
                 this._keep(this._slips.filter(other => other.id !== id));
             }
         } finally {
@@ -271,11 +285,12 @@ export class slipService implements OnDestroy {
     }
 
     private async _send(slip: StoredSlip): Promise<boolean> {
-        const { id, ticket: objref, block } = slip;
+        const { id, ticket: objref } = slip;
         const ticket = this._ticketOf(slip);
         // The dishes go to where the guests sit by now. Just after a restart the order may be only a name yet.
         const isThere = ticket?.IsLoaded && (ticket.qrcode?.IsLoaded ?? true);
         const head = isThere ? { ...slip.head, table: ticket.qrcode?.number ?? null } : slip.head;
+        const block = isThere ? this._blockNow(slip, ticket) : slip.block;
         const place = this._data.GetByRef('PLACE', slip.place) as Place | null;
         const page = this._document.createElement('div');
         // Two equal rounds are two slips, and one whose answer was lost is the same one.
@@ -288,6 +303,19 @@ export class slipService implements OnDestroy {
             await firstValueFrom(race(this._commit(ticket), timer(STORED_MS)));
         }
         return true;
+    }
+
+    /** Colleagues told what they have ordered since for the table that was left: it moves too. */
+    private _blockNow(slip: StoredSlip, ticket: Ticket): SlipBlock {
+        const { block, head } = slip;
+        const printer = printersOf(ticket.place).find(other => other === this._printerOf(slip));
+        const line = this._lineOf(slip);
+        const inLine = this._slips.filter(other => this._lineOf(other) === line && this._ticketOf(other) === ticket);
+        // What an earlier page has left in line names no records.
+        if (head.left === undefined || !printer || !inLine.every(({ id }) => this._new.has(id))) return block;
+        const toInsert = inLine.flatMap(({ id }) => this._new.get(id)!);
+        const changes = { toInsert, toDelete: [], modified: true, left: head.left };
+        return { ...block, moved: slipBlocks(ticket, [printer], changes).get(printer)?.moved };
     }
 
     private _commit(ticket: Ticket): Promise<boolean> {
