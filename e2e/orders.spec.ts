@@ -43,6 +43,11 @@ it.each([
     await expect.poll(() => menu.order).toBe('2 15,90€');
     await menu.tapTimes('agua_mineral', 6);
     await expect.poll(() => menu.order).toBe('8 26,70€');
+    if (device === PHONE) {
+        await page.setViewportSize({ width: 360, height: 640 });
+        expect(await menu.footerLines).toBe(1);
+        await page.setViewportSize(PHONE.viewport!);
+    }
     // 1,250 g at 42.00 a kilogram
     await menu.tap('raciones', 'chuleton_de_vaca');
     await menu.choose([], {
