@@ -1,4 +1,2 @@
-import { toCents } from './price-parts';
-
-/** "1.25", as screens and slips write a weight; its unit follows. */
-export const kilograms = (grams: number | null): string => toCents((grams ?? 0) / 1000).toFixed(2);
+/** "1.25", as screens and slips write a weight, or "0.015"; its unit follows. */
+export const kilograms = (grams: number | null): string => ((grams ?? 0) / 1000).toFixed(3).replace(/0$/, '');
