@@ -159,6 +159,18 @@ describe('orders that move', () => {
         expect(ticket.price).toBe(3);
     });
 
+    it.each([
+        ['falls apart', 1, 3],
+        ['goes along', 2, 5],
+    ])('cost what was said before they were split, with an offer that %s', async (_, count, price) => {
+        const [beer, tapa] = [bar.sell(3), bar.sell(3.1)];
+        bar.offer(5, [beer], [tapa]);
+        const ticket = await placed(beer, tapa, bar.sell(1));
+        const units = ticket.products.slice(0, count);
+        expect([staff.previewSplit(ticket, units), ticket.price]).toEqual([price, 6]);
+        expect(staff.split(ticket, ...units)!.price).toBe(price);
+    });
+
     it('leave the old order as the server has it when somebody works on them', async () => {
         const [beer, tapa] = [bar.sell(3), bar.sell(2)];
         const [ticket, other] = [await placed(beer, tapa), await placed(tapa)];

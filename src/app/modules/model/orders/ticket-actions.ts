@@ -277,6 +277,14 @@ export function split(ticket: Ticket, ...items: TicketProduct[]): Ticket | null 
     return part;
 }
 
+/** What the order will cost into which these units are parted off. An offer that it has no longer costs them more. */
+export function previewSplit(ticket: Ticket, items: readonly TicketProduct[]): number {
+    const part = ticket.Copy();
+    for (const item of part.products) if (!items.includes(item.CopyOf as TicketProduct)) item.status = 'DE';
+    part.Reckon();
+    return part.price ?? 0;
+}
+
 /** Moves the ticket to another table, or to the bar, with what its guests have asked for. */
 export function moveTo(ticket: Ticket, table: QrCode | null): void {
     const { qrcode } = ticket;

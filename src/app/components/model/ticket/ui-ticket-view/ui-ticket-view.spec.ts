@@ -57,11 +57,15 @@ it('a bill of seven is split in three: one part is paid in cash, one by card, on
     const account = Object.assign(new PayAccount(null, bar.data), { place: bar.place, name: 'Peña', status: 'AC' });
     bar.place.AddPayAccount(account);
     const ticket = await placed(...[3.1, 2.2, 4.35, 12, 8.5, 1.8, 1.8].map(price => bar.sell(price)));
-    const { choose, tick, tap, set } = await open(ticket);
+    const { choose, tick, tap, set, part } = await open(ticket);
     const parts: Ticket[] = [];
-    for (const units of [2, 3]) {
+    for (const [units, price] of [
+        [2, '3,60€'],
+        [3, '24,85€'],
+    ] as const) {
         await choose('split');
         await tick(units);
+        expect(part('ticketview-split-price')?.textContent).toBe(price);
         await tap('ticketview-submit-split');
         parts.push(done.find(entry => typeof entry === 'object' && !parts.includes(entry)) as Ticket);
     }

@@ -105,6 +105,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
     private readonly _actions = new OneAtATime();
     protected readonly busy = this._actions.isBusy;
     private _wasCancelled = false;
+    private _part = { choice: '', price: 0 };
     private readonly _scroll = viewChild<ElementRef<HTMLElement>>('scroll');
 
     constructor() {
@@ -173,6 +174,14 @@ export class UiTicketView extends languageSupport implements OnChanges {
     protected get CanSplit(): boolean {
         const chosen = this._selected.length;
         return chosen > 0 && this.ticket.products.some(({ status, isSelected }) => status !== 'DE' && !isSelected);
+    }
+
+    /** Reckoned once for each choice, however often it is drawn. */
+    protected get SplitPrice(): number {
+        const units = this._selected;
+        const choice = [this.ticket.price, ...units.map(({ objref }) => objref)].join();
+        if (this._part.choice !== choice) this._part = { choice, price: staff.previewSplit(this.ticket, units) };
+        return this._part.price;
     }
 
     // Panels
