@@ -59,6 +59,11 @@ export class ProductDraft {
         return this.IsComplete ? (this._setPrice ?? this._ownPrice) : null;
     }
 
+    /** What is known so far is the price of a kilogram. */
+    get IsUnweighed(): boolean {
+        return this.product.IsWeighted && this.Price === null;
+    }
+
     /** Whoever starts to set a price goes on from the one that the unit has, also when it is on the house no longer. */
     ProposePrice(): void {
         const { price, invite } = this.reprice.controls;

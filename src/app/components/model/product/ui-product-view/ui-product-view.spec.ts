@@ -48,8 +48,14 @@ const optionsOf = (product: Product) => product.categories.flatMap(({ options })
 
 it('adds as many units as asked, with their options and notes, and closes', async () => {
     const dish = sell(2, '00000', 0.5, -0.3);
-    const { tap, type, total, part } = await open({ product: dish, amount: 2, options: [optionsOf(dish)[0]] });
+    const { tap, type, total, part, element } = await open({
+        product: dish,
+        amount: 2,
+        options: [optionsOf(dish)[0]],
+    });
     expect(total()).toBe('2,50€');
+    const supplements = [...element.querySelectorAll('label .zb-amount')].map(({ textContent }) => textContent);
+    expect(supplements).toEqual(['+0,50€', '-0,30€']);
     await tap('productview_null_check');
     await type('productview-notes-area', ' Sin sal ');
     await tap('productview-addone-button');
@@ -93,6 +99,7 @@ it.each<[string, string, [string, string][], string | undefined]>([
 ])('asks for %s before anything can be ordered, and takes no zero', async (_what, flags, typed, price) => {
     const { part, tap, type, total } = await open({ product: sell(12, flags) });
     expect(part('productview-add-button')).toBeNull();
+    expect(total()).toBe(flags.endsWith('1') ? '12,00€/kg' : '12,00€');
     for (const [field] of typed) await type(field, '0');
     expect(part('productview-add-button')).toBeNull();
     for (const [field, text] of typed) await type(field, text);
