@@ -11,15 +11,15 @@ import { reportService } from '../../../../modules/report-service';
 import { UiSummaryModal } from './modal-summary-invoice';
 
 /** The invoice over one ticket, which the server gives only when it is asked again. */
-async function open(invoice: string | null) {
+async function open(invoice: string | null, client: string | null = '4') {
     const { data } = openBar();
     const created = '2026-01-31 12:00:00';
     const span = { since: '2026-01-10 12:00:00', until: '2026-01-12 12:00:00' };
     const address = { address: 'Calle Mayor 1', postal: '48001', region: 'Bizkaia' };
-    const client = { name: 'Peña S.L.', taxid: 'B60599263', ...address };
+    const company = { name: 'Peña S.L.', taxid: 'B60599263', ...address };
     data.Apply(
-        { table: 'INVOICEBUSINESS', objid: '4', place: '1', status: 'AC', ...client },
-        { table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC', client: '4' },
+        { table: 'INVOICEBUSINESS', objid: '4', place: '1', status: 'AC', ...company },
+        { table: 'PAYACCOUNT', objid: '3', place: '1', status: 'AC', name: 'Carmen', client },
         {
             table: 'ACCOUNTINVOICE',
             objid: '6',
@@ -30,7 +30,7 @@ async function open(invoice: string | null) {
             created,
             ...span,
         },
-        { table: 'TICKETCHANGE', objid: '20', ticket: '10', reason: 'F', client: '4' },
+        { table: 'TICKETCHANGE', objid: '20', ticket: '10', reason: 'F', client },
         { table: 'PLACE', objid: '1', status: 'AC', name: 'Bar', taxid: 'B1', printer: '7' },
         { table: 'RASPPI', objid: '7', place: '1', status: 'ONLINE', id: 'x', printers: ['8'] },
         { table: 'PRINTER', objid: '8', status: 'AC', type: 'BAR', device: 'counter' },
@@ -70,6 +70,13 @@ it('can be printed once its tickets are here, which are asked for again when the
     const [[, printer, page]] = vi.mocked(PrintPayment).mock.calls;
     expect([printer?.device, page?.textContent.includes('Peña S.L.')]).toEqual(['counter', true]);
     expect(dismiss).toHaveBeenCalledTimes(1);
+});
+
+it('names the person whose account it is, who has no tax number', async () => {
+    const { part, connect } = await open('A00000001', null);
+    await connect();
+    const shown = part('modalsummary-print-summary')!.textContent.replace(/\s+/g, ' ');
+    expect(shown).toContain('Datos del cliente Carmen Datos del emisor');
 });
 
 it('names nobody without a number', async () => {
