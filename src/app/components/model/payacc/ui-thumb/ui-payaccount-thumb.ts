@@ -20,7 +20,10 @@ import { UiAmount } from '../../../common/ui-amount/ui-amount';
                 }
                 <b data-id="payaccount-thumb-name">
                     {{ account.name || tr('@place_account_no_name') }}
-                    <small>{{ tr(account.isbusiness ? '@place_account_business' : '@place_account_personal') }}</small>
+                    <small>
+                        {{ tr(account.isbusiness ? '@place_account_business' : '@place_account_personal')
+                        }}{{ account.business ? ': ' + account.business : '' }}
+                    </small>
                 </b>
                 @if (sync.LoadPercent.pst === 1) {
                     <ui-amount class="sum" point data-id="payaccount-thumb-debt" [amount]="AmountPending" />

@@ -5,13 +5,18 @@ import { type QrCode, byNumber } from '../../../../modules/model/qr-code';
 
 export interface Choice<T = PayAccount | QrCode | null> {
     readonly text: string;
+    /** The company that pays: somebody with two of them has two accounts of one name. */
+    readonly note?: string | null;
     readonly value: T;
 }
 
 export function accountChoices(place: Place, nameless: string): Choice<PayAccount>[] {
     const open = place.payaccounts.filter(account => account.IsValid && !account.IsBlocked);
     const sorted = open.sort((one, other) => compareTexts(one.name, other.name));
-    return sorted.map(value => ({ value, text: value.name || nameless }));
+    return sorted.map(value => {
+        const { name, business } = value;
+        return { value, text: name || nameless, note: business === name ? null : business };
+    });
 }
 
 /** The bar first, and then the tables by their numbers. */

@@ -279,6 +279,19 @@ it('another ticket starts without what was being done to the last one, and money
     expect(TestBed.inject(alertService).Tell).toHaveBeenCalledOnce();
 });
 
+it('tells the accounts of somebody with two companies apart', async () => {
+    bar.place.SetConfigOption('optionPayAccount', true);
+    for (const [objid, name] of Object.entries({ 4: 'Naviera', 5: 'Norte' })) {
+        const fields = { place: '1', status: 'AC' } as const;
+        bar.data.Apply({ table: 'INVOICEBUSINESS', objid, name, ...fields });
+        bar.data.Apply({ table: 'PAYACCOUNT', objid, name: 'Jon', client: objid, ...fields });
+    }
+    const { choose, element } = await open(await placed(bar.sell(5)));
+    await choose('account');
+    const accounts = [...element.querySelectorAll('[data-id="ticketview-account-radiogroup"] label')];
+    expect(accounts.map(account => account.textContent.trim())).toEqual(['Jon Naviera', 'Jon Norte']);
+});
+
 it('charges no account that was blocked while its name stood in the list', async () => {
     bar.place.SetConfigOption('optionPayAccount', true);
     const account = Object.assign(new PayAccount(null, bar.data), { place: bar.place, name: 'Peña', status: 'AC' });
