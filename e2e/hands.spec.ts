@@ -88,6 +88,11 @@ it('on a phone with a notch and a home bar, every button lies beside them, and B
     await expect.poll(covered).toEqual([]);
     await askCash(page, table);
     await expect.poll(covered).toEqual([]);
+    // A small phone without a notch, under the browser's own bar.
+    await client.send('Emulation.setSafeAreaInsetsOverride', { insets: {} });
+    await page.setViewportSize({ width: 360, height: 584 });
+    const foot = () => page.getByTestId('ticketcash-numpad_0').evaluate(key => key.getBoundingClientRect().bottom);
+    await expect.poll(foot).toBeLessThanOrEqual(584);
     await page.goBack();
     await cash(page).waitFor({ state: 'detached' });
     await page.context().close();
