@@ -502,7 +502,7 @@ it('tries again every few seconds, says only once that the slip will come, and p
     expect([length, told('nueva', 'Merluza'), ShowAlert.mock.lastCall![1]]).toEqual([1, 1, '@print_change_waits']);
 });
 
-it('shows the time at which a dish was ordered, not that of the drinks before', async () => {
+it('the first dish after the drinks, of which the kitchen has heard nothing, is a new order with the time of the dish', async () => {
     const printer = { table: 'PRINTER', rasppi: '1', status: 'AC' } as const;
     bar.data.Apply({ ...printer, objid: '1', type: 'BAR', device: 'barra', updates: '0' });
     vi.setSystemTime(new Date(2027, 0, 2, 20, 5));
@@ -512,7 +512,11 @@ it('shows the time at which a dish was ordered, not that of the drinks before', 
     await bar.send(ticket);
     await quiet();
     vi.useRealTimers();
-    expect(paper['cocina'][0].querySelector('.kind .right')!.textContent).toBe('20:45');
+    const kind = paper['cocina'][0].querySelector('.kind')!;
+    expect([kind.querySelector('.right')!.textContent, kind.textContent]).toEqual([
+        '20:45',
+        expect.stringContaining('_newticket'),
+    ]);
 });
 
 it.each(['before the restart', 'before anybody looks after its slip', 'while its printer is away'])(

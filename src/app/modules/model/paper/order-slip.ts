@@ -51,8 +51,11 @@ export function takeChanges(
     // Of an order that was never paid nobody has heard.
     if (isWaiting) return null;
     const isNew = place.IsPrepay && isPaidHere && !isTold && !isGone;
-    // Whoever sends a dish tells of it: that its slip has come out, other devices hear seconds later, or after a dead spot.
-    const isKnown = isTold || (!isNew && products.some(item => item.objid !== null && !edits?.added.has(item)));
+    // Whoever sends a dish tells its printer: that the slip has come out, other devices hear seconds later, or after a dead spot.
+    const printers = place.printsvc?.ActivePrinters ?? [];
+    const isSent = (item: TicketProduct) => item.objid !== null && !edits?.added.has(item);
+    const isToldOf = (item: TicketProduct) => isSent(item) && printers.some(printer => prints(printer, item.product));
+    const isKnown = isTold || (!isNew && products.some(isToldOf));
     // What came while the money was taken waits for its own payment.
     const isPaid = (item: TicketProduct) => item.HasEvent(ticket.paidon ? 'PD' : 'PP');
     const all = isNew ? products.filter(item => item.status === 'AC' && isPaid(item) && !told.has(item)) : [];
