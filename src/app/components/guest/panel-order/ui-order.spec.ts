@@ -1,5 +1,6 @@
 import { ProductFlags } from '@wire/flags';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { placeGuestOrder, resumeGuestOrder } from '../../../modules/model/orders/guest-actions';
 import { openBar } from '../../../modules/model/testing/test-bar';
 import { openScreen } from '../../../../testing/screen';
 import { UiOrder } from './ui-order';
@@ -41,4 +42,24 @@ it('the cart of a guest costs at once what the owner has just made of a dish', a
     await settle();
     await settle();
     expect([ticket.price, total().includes('9,50€'), total().includes('8,50€')]).toEqual([9.5, true, false]);
+});
+
+it('a guest who has paid on another page of the phone goes on with what was chosen since then', async () => {
+    const { data, place, order, sell, send, configure } = openBar();
+    configure({ optionPrePayment: '1' });
+    const ticket = order(sell(2.2));
+    placeGuestOrder(ticket);
+    await send(ticket);
+    resumeGuestOrder(ticket);
+    const { screen, settle } = await openScreen(UiOrder, { data, inputs: { place, table: ticket.qrcode, ticket } });
+    const done = vi.fn();
+    screen.onClose.subscribe(done);
+    ticket.CartAdd(ticket.ToCart(sell(3.4), []));
+    await settle();
+    expect(done).not.toHaveBeenCalled();
+    data.Apply({ table: 'TICKET', objid: ticket.objid!, status: 'PD', place: '1', qrcode: '1', price: '2.20' });
+    await settle();
+    expect([ticket.IsPaid, ...done.mock.calls]).toEqual([true, [true]]);
+    const next = place.CreateTicket(ticket.qrcode);
+    expect([ticket.Length, next.Length, next.price, next === ticket]).toEqual([1, 1, 3.4, false]);
 });

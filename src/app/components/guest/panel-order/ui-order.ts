@@ -6,7 +6,7 @@ import { GenericUtils } from '../../../modules/common/generic-utils';
 import { OneAtATime } from '../../../modules/common/one-at-a-time';
 import { toastService } from '../../../modules/common/toast-service';
 import { guestService } from '../../../modules/guest/guest-service';
-import { resumeGuestOrder } from '../../../modules/model/orders/guest-actions';
+import { leavePaidOrder, resumeGuestOrder } from '../../../modules/model/orders/guest-actions';
 import { canOrder } from '../../../modules/model/orders/guest-order';
 import type { Product } from '../../../modules/model/product';
 import type { QrCode } from '../../../modules/model/qr-code';
@@ -73,6 +73,7 @@ export class UiOrder extends ProductMenu {
     private readonly _narrow = matchMedia('(max-width: 599px)');
     private readonly _sends = new OneAtATime();
     protected readonly sending = this._sends.isBusy;
+    private _left: Ticket | null = null;
 
     constructor() {
         super();
@@ -84,6 +85,11 @@ export class UiOrder extends ProductMenu {
             () => this.ticket,
             ticket => ticket.OnRefresh,
             orderTeller(this),
+        );
+        this.FollowHeld(
+            () => this.ticket,
+            ticket => ticket.OnRefresh,
+            ticket => this._leavePaid(ticket),
         );
         this.Follow(fromEvent(this._narrow, 'change'));
         backCloses(this.ShowTicket, () => this.ShowTicket.set(false));
@@ -142,6 +148,16 @@ export class UiOrder extends ProductMenu {
         if (!this.ticket) return;
         if (this.ticket.IsToPay || this.ticket.IsPaid) this.OnClose('paid');
         else resumeGuestOrder(this.ticket);
+    }
+
+    /** Who scans the code again has two pages of one order, and pays it on one of them. */
+    private _leavePaid(ticket: Ticket): void {
+        if (!ticket.IsPaid || this.sending() || ticket === this._left) return;
+        this._left = ticket;
+        this.ShowPayment.set(false);
+        leavePaidOrder(ticket);
+        this._toast.ShowAlert('success', this.tr('@place_ticket_payment_done'));
+        this.OnClose('paid');
     }
 
     OnClose(reason: CloseReason): void {

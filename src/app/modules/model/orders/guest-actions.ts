@@ -82,6 +82,21 @@ export function resumeGuestOrder(ticket: Ticket): void {
     ticket.DoUpdate();
 }
 
+/** The order was paid on another page of the phone: what was chosen on this one since then is the next order. */
+export function leavePaidOrder(cart: Ticket): void {
+    const place = cart.place!;
+    place.DelCart(cart);
+    cart.isopen = false;
+    const chosen = cart.products.filter(({ ToInsert, status }) => ToInsert && status === 'AC');
+    if (!chosen.length) return;
+    cart.CartClear(chosen);
+    const next = place.CreateTicket(cart.qrcode);
+    for (const item of chosen) {
+        const options = optionsOf(item).flatMap(option => option ?? []);
+        next.CartAdd(next.ToCart(item.product!, options, null, item.comments));
+    }
+}
+
 /** An order that the server has is deleted there; one that was never sent is gone with its commit. */
 export function dropGuestOrder(ticket: Ticket): void {
     ticket.status = 'DE';
