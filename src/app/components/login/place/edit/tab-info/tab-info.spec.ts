@@ -97,13 +97,18 @@ it('points out the activity once nothing else holds up the venue; one that the r
 });
 
 it('says what is missing to whoever taps the resting button', async () => {
-    const { type, element, settle } = await open({}, { company: '0', name: null });
+    const { screen, type, element, settle } = await open({}, { company: '0', name: null });
     await type('phone', '555 010 100');
     const wrong = () => [...element.querySelectorAll('.wrong')].map(field => field.getAttribute('data-id'));
     expect(wrong()).toEqual([]);
     element.querySelector<HTMLElement>('.zb-answers')!.click();
     await settle();
     expect(wrong()).toEqual(['editinfo-name-text', 'editinfo-activity-picker']);
+    screen.PaypalForm.controls.lastname.setValue(null);
+    await type('optionPaypal', true);
+    element.querySelector<HTMLElement>('.zb-answers')!.click();
+    await settle();
+    expect(wrong()).toContain('editinfo-paypallastname-text');
 });
 
 it('leaves on the tax reports that somebody else has set up since the form was opened', async () => {

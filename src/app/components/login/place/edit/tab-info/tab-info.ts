@@ -222,8 +222,9 @@ export class TabInfo extends EditForm {
 
     /** Whoever taps the resting button sees what is missing. */
     protected OnAnswers({ target, currentTarget }: Event): void {
-        if (target !== currentTarget || !this.IsChanged || this.PlaceForm.valid) return;
-        this.PlaceForm.markAllAsTouched();
+        const form = this.controls.optionPaypal.value ? this._form : this.PlaceForm;
+        if (target !== currentTarget || !this.IsChanged || form.valid) return;
+        form.markAllAsTouched();
         this.Later(0, () => this._element.querySelector('.zb-field.wrong')?.scrollIntoView({ block: 'center' }));
     }
 
