@@ -238,12 +238,13 @@ it('a receipt does not wait until the server has answered the order before it', 
 
 it('a number is sent with its series, also when it is the one that another device has counted to', async () => {
     const record = { table: 'TICKETCHANGE', ticket: '5', total: '3.00', series: 'SOTHER' } as const;
+    const number = { series: 'SOTHER', invceno: 'R00000001' };
+    const lists = { products: ['1'], changes: ['1', '2'] };
     data.Apply(
         { ...record, objid: '1', reason: 'F', invoice: 'T00000001' },
         { ...record, objid: '2', reason: 'P', invoice: 'R00000001', prev: '1' },
         { table: 'TICKETPRODUCT', objid: '1', ticket: '5', product: '1', status: 'AC', price: '3.00', charge: '3.00' },
-        { table: 'TICKET', objid: '5', place: '1', status: 'AC', products: ['1'], changes: ['1', '2'] },
-        { table: 'TICKET', objid: '5', series: 'SOTHER', invceno: 'R00000001', price: '3.00' },
+        { table: 'TICKET', objid: '5', place: '1', status: 'AC', price: '3.00', ...number, ...lists },
     );
     const ticket = data.Get<Ticket>('TICKET', '5');
     add(ticket);
@@ -251,6 +252,46 @@ it('a number is sent with its series, also when it is the one that another devic
     const sent = data.committed.find(({ entrynfo }) => entrynfo.table === 'TICKET')!;
     expect(sent.entrynfo).toMatchObject({ series: 'SABC123', invceno: 'R00000001' });
     expect(sent.changed).toEqual(expect.arrayContaining(['series', 'invceno']));
+});
+
+describe('an order whose number a device has sent again, though others have changed it since', () => {
+    const record = { table: 'TICKETCHANGE', ticket: '5', total: '3.00' } as const;
+    const number = { series: 'S2', invceno: 'R00000001' };
+    const records = [
+        { ...record, objid: '1', reason: 'F', series: 'S1', invoice: 'T00000001' },
+        { ...record, objid: '2', reason: 'P', series: 'S2', invoice: 'R00000001', prev: '1' },
+        { ...record, objid: '3', reason: 'P', series: 'S1', invoice: 'R00000001', prev: '1', total: '1.00' },
+        { ...record, objid: '4', reason: 'C', series: 'S2', invoice: 'R00000001', prev: '2' },
+        { ...record, objid: '5', reason: 'P', series: 'S0', invoice: 'R00000009', prev: '3' },
+    ] as const;
+    const unit = {
+        table: 'TICKETPRODUCT',
+        objid: '1',
+        ticket: '5',
+        product: '1',
+        price: '3.00',
+        charge: '3.00',
+    } as const;
+    const ticket = { table: 'TICKET' as const, objid: '5', place: '1', price: '3.00', products: ['1'], ...number };
+
+    it('is not invoiced once more, and bears the number that counts', async () => {
+        const changes = records.map(({ objid }) => objid);
+        data.Apply(...records, { ...unit, status: 'AC' }, { ...ticket, status: 'AC', changes });
+        const order = data.Get<Ticket>('TICKET', '5');
+        order.comments = 'sin hielo';
+        await order.DoCommit();
+        expect(order.changes).toHaveLength(records.length);
+        expect([order.series, order.invceno]).toEqual(['S0', 'R00000009']);
+    });
+
+    it('is cancelled under the numbers of its invoices', async () => {
+        const [first, , last] = records;
+        data.Apply(first, last, { ...unit, status: 'DE' }, { ...ticket, status: 'CC', changes: ['1', '3'] });
+        const order = data.Get<Ticket>('TICKET', '5');
+        await order.DoCommit();
+        const ended = order.changes.slice(2).map(({ reason, series, invoice }) => `${reason} ${series} ${invoice}`);
+        expect(ended).toEqual(['C S1 R00000001', 'C S1 T00000001']);
+    });
 });
 
 it('the chain ends in the newest record that counts, whatever the server has marked', () => {

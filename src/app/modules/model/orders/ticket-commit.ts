@@ -117,6 +117,8 @@ export class TicketCommit {
         const reason = last ? last.Reason : first;
         const isNumbered = toRecord && reason !== null && (await this._number(reason));
         if (isNumbered) await this._record(reason, last);
+        // Somebody has sent the number of an invoice that was cancelled since.
+        else if (toRecord && last && !reason && !ticket.HasNumberOf(last)) this._bear(last.series, last.invoice);
         // An invoice that was replaced counts again once the one in its place is cancelled.
         if (toRecord && ticket.IsCancelled) await this._cancel(ticket.uncancelled);
         await ticket.data.LogTicketAction(ticket);
@@ -133,20 +135,24 @@ export class TicketCommit {
         const letter = reason === 'I' ? 'F' : reason === 'F' || reason === 'C' ? first : 'R';
         const invceno = await ticket.data.NextInvoice(letter);
         if (!invceno) return false;
-        ticket.series = series;
-        ticket.invceno = invceno;
-        // Another device may number it at this moment: half of each, they would name another sale. Both may count the same.
-        for (const field of ['series', 'invceno']) ticket.FieldChanged(field);
+        this._bear(series, invceno);
         ticket.DoRefresh(ticket.table, true);
         return true;
+    }
+
+    /** Another device may number it at this moment: half of each, they would name another sale. Both may count the same. */
+    private _bear(series: string | null, invceno: string | null): void {
+        Object.assign(this._ticket, { series, invceno });
+        for (const field of ['series', 'invceno']) this._ticket.FieldChanged(field);
     }
 
     private _record(reason: ChangeReason, prev: TicketChange | null): Promise<void> {
         const ticket = this._ticket;
         const { total, base, tax, rate } = ticket.SplitPrice;
         const amounts = { total: total.Val, base: base.Val, rate, taxes: tax.Val };
-        const { series, invceno: invoice, Client: client } = ticket;
-        return this._add({ prev, reason, series, invoice, ...amounts, client });
+        const { series, invceno, Client: client } = ticket;
+        const number = reason === 'C' ? { series: prev!.series, invoice: prev!.invoice } : { series, invoice: invceno };
+        return this._add({ prev, reason, ...number, ...amounts, client });
     }
 
     private async _cancel(records: readonly TicketChange[]): Promise<void> {

@@ -9,6 +9,9 @@ const SUBMITTED = ['series', 'invoice', 'total'] as const;
 
 /** A ticket as the tax office sees it: to whom it is invoiced, and what was recorded of it. */
 export abstract class TicketRecords extends TicketData {
+    /** Nothing of it is sold, and no money has to go back. */
+    abstract get IsCancelled(): boolean;
+
     get invoice(): TicketInvoice | null {
         return this.invoices.find(invoice => invoice.IsValid) ?? null;
     }
@@ -51,8 +54,15 @@ export abstract class TicketRecords extends TicketData {
 
     /** The record of the ticket as it stands, to which the next one is chained. */
     get change(): TicketChange | null {
-        const { heads, series, invceno } = this;
-        return heads.find(head => head.series === series && head.invoice === invceno) ?? heads[0] ?? null;
+        const { heads } = this;
+        // One that two devices have recorded may have both: then what was cancelled is not asked for again.
+        const standing = this.IsCancelled ? [] : heads.filter(({ reason }) => reason !== 'C');
+        const latest = standing.length ? standing : heads;
+        return latest.find(head => this.HasNumberOf(head)) ?? latest[0] ?? null;
+    }
+
+    HasNumberOf({ series, invoice }: TicketChange): boolean {
+        return this.series === series && this.invceno === invoice;
     }
 
     get ticketbai(): TicketBAI | null {
