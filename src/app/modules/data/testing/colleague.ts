@@ -50,7 +50,11 @@ export class Colleague extends Person {
 
     override async Open(): Promise<void> {
         await super.Open();
-        this.receipts.Follow(this.place);
+        const { evening, name, place } = this;
+        this.receipts.Follow(place);
+        // What an order of its own asks for goes back with the rest.
+        place.OnPaidTwice.subscribe(({ ticket, order }) => order ?? evening.GiveBack(name, ticket));
+        place.OnBackTwice.subscribe(({ ticket, amount }) => evening.AskBack(name, ticket, amount));
         this.FollowSlips();
         await wait(LOOK_MS);
     }

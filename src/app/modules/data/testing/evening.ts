@@ -11,6 +11,14 @@ interface Unit {
     cashier: string | null;
 }
 
+interface Taking {
+    readonly amount: number;
+    readonly units: readonly string[];
+    readonly person?: string;
+    readonly ticket?: Ticket;
+    readonly payid?: string | null;
+}
+
 /** Money that guests have paid online is given back by the owner, once she has heard of it. */
 export const [OWNER, ONLINE] = ['Olivia', 'the phone'];
 
@@ -20,7 +28,7 @@ export const nameOf = ({ comments }: TicketProduct): string => comments ?? '';
 export class Evening {
     readonly units = new Map<string, Unit>();
     /** What was taken for which units, or given back. */
-    readonly takings: { readonly amount: number; readonly units: readonly string[] }[] = [];
+    readonly takings: Taking[] = [];
     private readonly _counts = new Map<string, number>();
 
     /** With `hasAll` staff use all that the screens have. */
@@ -64,7 +72,28 @@ export class Evening {
             `[EVENING] money: ${person} took ${amount} for ${ticket.objref} with ${ticket.products.map(nameOf).join(', ')}`,
         );
         this.Hand(person, ticket);
-        this.takings.push({ amount, units: ticket.products.map(nameOf) });
+        this.takings.push({ amount, units: ticket.products.map(nameOf), person, ticket, payid: ticket.payid });
+    }
+
+    /** These orders were paid in one sum. */
+    Join(tickets: readonly Ticket[]): void {
+        this.takings.push({ amount: 0, units: tickets.flatMap(({ products }) => products.map(nameOf)) });
+    }
+
+    /** The device of somebody says that the payment of a colleague counts: the guests get this one back. */
+    GiveBack(person: string, { _uuid, objid, payid }: Ticket): void {
+        const isIts = ({ ticket }: Taking) => ticket?._uuid === _uuid || ticket?.objid === objid;
+        for (const taking of [...this.takings]) {
+            if (taking.person !== person || !isIts(taking) || taking.payid === payid) continue;
+            console.log(`[EVENING] money: ${person} gives ${taking.amount} for ${taking.units.join(', ')} back`);
+            this.takings.push({ ...taking, amount: -taking.amount });
+        }
+    }
+
+    /** The device of somebody says that this had been given back already: the guests hand it over again. */
+    AskBack(person: string, { products }: Ticket, amount: number): void {
+        console.log(`[EVENING] money: ${person} asks for ${amount} again`);
+        this.takings.push({ amount, units: products.map(nameOf) });
     }
 
     private _unit(item: TicketProduct): Unit {

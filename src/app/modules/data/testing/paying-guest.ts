@@ -64,6 +64,7 @@ export class PayingGuest extends Guest {
             if (amount) evening.Take(ONLINE, ticket, at ? (ticket.price ?? 0) : toCents(amount - others));
             else evening.Hand(null, ticket);
         }
+        if (amount) evening.Join(tickets);
         // What was still in the cart, since it was sent back before, is not ordered by that.
         const isSold = ({ status, objid }: TicketProduct) => status === 'AC' && objid !== null;
         if (amount) evening.Confirm(tickets.flatMap(({ products }) => products.filter(isSold)));

@@ -15,9 +15,6 @@ export class Receipts {
             if (at < 0) this._surplus.push(`${event} ${ticket.objref}`);
             else this._due.splice(at, 1);
         });
-        // These people look after their money: nobody is told to give a payment back.
-        place.OnPaidTwice.subscribe(({ ticket }) => this._surplus.push(`OnPaidTwice ${ticket.objref}`));
-        place.OnBackTwice.subscribe(({ ticket }) => this._surplus.push(`OnBackTwice ${ticket.objref}`));
     }
 
     /** Somebody has taken the money for a ticket, and sends it next. */
