@@ -8,6 +8,7 @@ import { dropOrder, pay, placeOrder, unpay, unplaceOrder } from '../../../module
 import { othersOf } from '../../../modules/model/orders/ticket-copy';
 import { viewService, type PanelRequest } from '../../../modules/view-service';
 import { cashAsking } from '../ticket/cash-asking';
+import { paymentText } from '../ticket/payment-icon';
 import { ticketPaying } from '../ticket/ticket-paying';
 
 const TOAST_MS = 2_000;
@@ -65,7 +66,11 @@ export class cartSending {
         leave({ main: 'view', scnd: null, args: ticket.pendpay || isPrinted ? { ticket } : null });
         if (isSettled) await this._tell('@ticket_paid_meanwhile_title', '@ticket_paid_meanwhile_message');
         else if (payment && price !== asked) await this._paying.TellChanged(price);
-        else this._say(this._view.IsOnline ? '@place_ticket_sent_toast' : '@place_ticket_waiting_toast');
+        else {
+            const sent = this._view.IsOnline ? '@place_ticket_sent_toast' : '@place_ticket_waiting_toast';
+            // The buttons that take the money stand beside the one that only sends.
+            this._say(sent, ...(ticket.IsPaid ? [paymentText(payment)] : []));
+        }
     }
 
     private async _drop(cart: Ticket, leave: Leave): Promise<void> {
@@ -93,8 +98,8 @@ export class cartSending {
         }
     }
 
-    private _say(text: string): void {
-        this._toast.ShowAlert('primary', this._lang.tr(text), TOAST_MS);
+    private _say(...texts: string[]): void {
+        this._toast.ShowAlert('primary', texts.map(text => this._lang.tr(text)).join(' · '), TOAST_MS);
     }
 
     private _tell(title: string, message: string): Promise<void> {

@@ -207,7 +207,7 @@ it('sends once, says so when the order was taken, and pays large sums only with 
     expect(ShowAlert).toHaveBeenCalledExactlyOnceWith('primary', 'COMANDA ENVIADA', 2_000);
 });
 
-it('changes nothing when the cash is called off, and keeps an order that was refused for another try', async () => {
+it('changes nothing when the cash is called off, keeps an order that was refused for another try, and says when it is paid', async () => {
     sell('Caña', 1.8);
     bar.place.SetConfigOption('optionCashModal', true);
     const { touch, tap, ticket, data } = await open();
@@ -222,6 +222,8 @@ it('changes nothing when the cash is called off, and keeps an order that was ref
     data.refuses = false;
     await tap('tabselect-cash-footer');
     expect([ticket.status, ticket.given, bar.place.cart, asked.length]).toEqual(['PD', 20, [], 1]);
+    const said = 'COMANDA ENVIADA · Pagado en efectivo';
+    expect(TestBed.inject(toastService).ShowAlert).toHaveBeenCalledExactlyOnceWith('primary', said, 2_000);
 });
 
 it('an edited order that was emptied is cancelled itself', async () => {

@@ -33,7 +33,7 @@ import { UiHeard } from '../../../common/ui-heard/ui-heard';
 import { UiMenu } from '../../../common/ui-menu/ui-menu';
 import { nameOfOrder } from '../../cart/heard-order';
 import { UiTicketProduct } from '../../product/ui-ticket-product/ui-ticket-product';
-import { paymentIcon } from '../payment-icon';
+import { paymentIcon, paymentText } from '../payment-icon';
 import { ticketPaying } from '../ticket-paying';
 import { UiTicketExtra } from '../ui-ticket-extra/ui-ticket-extra';
 import { UiTicketInvoice } from '../ui-ticket-invoice/ui-ticket-invoice';
@@ -47,13 +47,6 @@ type Mode = 'view' | 'merge' | 'split' | 'retrn' | 'account' | 'table' | 'invce'
 /** What was done to the ticket, once that is safe. */
 export type TicketAction =
     'ACCOUNT' | 'CANCEL' | 'PAYMENT' | 'RETURN' | 'REFUND' | 'MERGE' | 'SPLIT' | 'TABLE' | 'REOPEN';
-
-const PAID: Readonly<Record<string, string>> = {
-    PAYACCOUNT: '@place_ticket_accountpaid',
-    PAYCASH: '@place_ticket_cashpaid',
-    PAYCARD: '@place_ticket_cardpaid',
-    PAYPAL: '@place_ticket_paypalpaid',
-};
 
 /** An order that was sent, with all that staff do with it. */
 @Component({
@@ -145,7 +138,7 @@ export class UiTicketView extends languageSupport implements OnChanges {
     }
 
     protected get paid(): string {
-        return PAID[this.ticket.payment ?? ''] ?? '';
+        return paymentText(this.ticket.payment);
     }
 
     protected get CanDone(): boolean {
