@@ -136,7 +136,7 @@ it('whoever gives back a dish that was paid online reads where its money has to 
     const { choose, tick, tap, part } = await open(ticket);
     const ask = vi.spyOn(TestBed.inject(alertService), 'Ask').mockResolvedValue(false);
     await choose('reopen');
-    expect(ask.mock.lastCall![1]).toContain('18,20');
+    expect(ask.mock.lastCall![1]).toContain('18,20€');
     await choose('return');
     await tick(1);
     await tap('ticketview-submit-return');

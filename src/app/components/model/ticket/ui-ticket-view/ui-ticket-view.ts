@@ -270,7 +270,8 @@ export class UiTicketView extends languageSupport implements OnChanges {
         const { ticket } = this;
         const message = [this.tr('@place_ticket_open_message')];
         // Their money stays there until somebody returns it.
-        if (ticket.payment === 'PAYPAL') message.push(`${this.tr('@place_refund_paypal')}: ${moneyText(ticket.price)}`);
+        const price = moneyText(ticket.price) + this.tr('@currency');
+        if (ticket.payment === 'PAYPAL') message.push(`${this.tr('@place_refund_paypal')}: ${price}`);
         if (!(await this._alert.Ask(this.tr('@place_ticket_open_confirm'), message.join('<br>')))) return;
         staff.reopen(ticket);
         await this._commit('REOPEN', ticket);
