@@ -25,11 +25,26 @@ export class Guest extends Person {
     }
 
     async Step(): Promise<void> {
+        if (this._dice.Chance(0.03)) return this._giveUpTable();
         const roll = this._dice.Below(10);
         if (roll < 5) await this._order();
-        else if (roll < 7) await this._ask(openBills(this.data.qrcode!));
+        else if (roll < 7) await this._ask(this._chosen());
         else if (roll < 8) await this._service.Call(this.data.qrcode!);
         else await this._service.Withdraw(this._service.OpenRequests(this.data.qrcode!));
+    }
+
+    /** Each pays for all at the table, or for some of it. */
+    protected _chosen(): readonly Ticket[] {
+        const bills = openBills(this.data.qrcode!);
+        return this._dice.Chance(0.5) ? bills : bills.filter(() => this._dice.Chance(0.5));
+    }
+
+    /** The next ones sit down, with a phone that has not been here. */
+    private async _giveUpTable(): Promise<void> {
+        await this.Idle();
+        this.Leave();
+        this._token = null;
+        await this.Open();
     }
 
     protected get _service(): guestService {

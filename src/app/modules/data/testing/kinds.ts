@@ -1,6 +1,6 @@
 import type { VenueOption } from '@wire/options';
 
-const TABLES = { optionTableService: '1', optionOpenCashpay: '1' } as const;
+const TABLES = { optionTableService: '1', optionOpenCashpay: '1', optionCashModal: '1' } as const;
 
 /** How the venue of an evening works, by its settings. */
 export const KINDS = {

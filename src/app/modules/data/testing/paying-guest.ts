@@ -1,4 +1,4 @@
-import { isReadyNews, openBills, resumeGuestOrder, shareCash } from '../../model/orders/guest-actions';
+import { isReadyNews, resumeGuestOrder, shareCash } from '../../model/orders/guest-actions';
 import { sumCents, toCents } from '../../model/values/price-parts';
 import type { Ticket } from '../../model/ticket';
 import type { TicketProduct } from '../../model/ticket-product';
@@ -10,7 +10,7 @@ import { OnlinePayment } from './online-payment';
 export class PayingGuest extends Guest {
     override async Step(): Promise<void> {
         await this._hear();
-        if (this._dice.Chance(0.4)) await this._payOnline(openBills(this.data.qrcode!));
+        if (this._dice.Chance(0.4)) await this._payOnline(this._chosen());
         else await super.Step();
     }
 

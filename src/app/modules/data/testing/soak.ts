@@ -40,7 +40,8 @@ export async function soak(seed: number, steps = 40, kind = kindOf(seed)): Promi
         const owner = hire(Owner, OWNER, 'owner') as Owner;
         const staff = [owner, hire(Colleague, 'Walter', 'waiter'), hire(Colleague, 'Wanda', 'waiter')];
         const Visitor = kind === 'bar' ? Guest : PayingGuest;
-        const guests = bar.tables.slice(0, 2).map((table, at) => {
+        const [first, second] = bar.tables;
+        const guests = [first, second, first].map((table, at) => {
             return new Visitor(`Guest ${at + 1}`, table, evening, next(), server.Transport);
         });
         people.push(...staff, ...guests);

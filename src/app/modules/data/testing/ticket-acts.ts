@@ -32,7 +32,11 @@ function some(ticket: Ticket, { dice, evening }: Colleague): TicketProduct[] {
 
 function takeMoney(ticket: Ticket, by: Colleague): void {
     const { price } = ticket;
-    staff.pay(ticket, by.dice.Pick(METHODS));
+    const method = by.dice.Pick(METHODS);
+    const isAsked = method === 'PAYCASH' && by.place.CashModal;
+    // Guests hand over notes.
+    if (isAsked) staff.pay(ticket, method, by.dice.Chance(0.5) ? Math.ceil((price ?? 0) / 20) * 20 : null);
+    else staff.pay(ticket, method);
     noteMoney(ticket, price, by);
 }
 
@@ -45,6 +49,8 @@ export function noteMoney(ticket: Ticket, price: number | null, by: Colleague): 
 /** The order is safe on the device. One that needs an invoice is paid with that. */
 async function send(ticket: Ticket, by: Colleague): Promise<void> {
     await by.Send(ticket);
+    // Who leaves the form of the invoice has taken no money.
+    if (ticket.pendpay && by.dice.Chance(0.2)) ticket.pendpay = null;
     if (ticket.pendpay) await invoice.Do(ticket, by);
 }
 
