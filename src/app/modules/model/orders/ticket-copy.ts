@@ -72,7 +72,11 @@ export function applyCopy(copy: Ticket): Ticket {
     if (notes.length && isGone) for (const other of others) other.comments = joinNotes(other.comments, copy.comments);
     else if (notes.length) ticket.comments = copy.comments;
 
-    for (const other of others) if (removed.some(item => item.ticket === other)) other.Reckon();
+    for (const other of others.filter(home => removed.some(item => item.ticket === home))) {
+        other.Reckon();
+        // Without what was on the house it costs the same.
+        other.Touch();
+    }
     ticket.Reckon(copy.Terms);
     for (const { applied, units } of repriced) {
         const unit = units

@@ -260,6 +260,23 @@ it.each([
     },
 );
 
+it('a dish on the house that a colleague has settled is taken off in the cart, and the others hear of it', async () => {
+    const [wine, tapa] = [bar.sell(3), bar.sell(2)];
+    const cart = bar.order(wine);
+    cart.CartAdd(cart.ToCart(tapa, [], { fixedp: 0 }));
+    const ticket = waiter.placeOrder(cart);
+    await bar.send(ticket);
+    const copy = ticket.Copy();
+    bar.place.AddCart(copy);
+    copy.isopen = true;
+    copy.CartDel(unit(copy, tapa));
+    const part = waiter.split(ticket, unit(ticket, tapa))!;
+    waiter.pay(part, 'PAYCASH');
+    for (const order of [ticket, part]) await bar.send(order);
+    waiter.placeOrder(copy);
+    expect([othersOf(copy), part.ToUpdate, part.products[0].status]).toEqual([[part], true, 'UN']);
+});
+
 it.each([
     ['00000', 12],
     ['00010', 20],
