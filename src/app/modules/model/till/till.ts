@@ -4,13 +4,18 @@ import { type AuditInfo, secondOf } from '../audit-info';
 import { CashChange } from '../cash-change';
 import type { Place } from '../place';
 import { sumCents, toCents } from '../values/price-parts';
+import { sharedTime } from '../values/shared-clock';
 import type { Ticket } from '../ticket';
 
 const MOST_HINTS = 15;
+const DAY_MS = 86_400_000;
+const METHODS = ['PAYCASH', 'PAYCARD', 'PAYPAL'];
 
 /** What lies between the last closing of the till and now. */
 export interface Takings {
     readonly last: Date | null;
+    /** When the first of it was paid, if a closing was forgotten since: the next one adds up several evenings. */
+    readonly overdue: Date | null;
     readonly cash: number;
     readonly card: number;
     readonly paypal: number;
@@ -43,9 +48,27 @@ export function takingsOf(place: Place, tickets: readonly Ticket[] = place.ticke
             paid.filter(({ payment }) => payment === method),
             ({ price }) => price,
         );
-    const [cash, card, paypal] = ['PAYCASH', 'PAYCARD', 'PAYPAL'].map(by);
+    const [cash, card, paypal] = METHODS.map(by);
     const inout = sumCents(openChanges(place), ({ amount }) => amount);
-    return { last, cash, card, paypal, inout, sales: toCents(cash + card), total: toCents(cash + inout) };
+    return {
+        last,
+        overdue: overdueOf(paid),
+        cash,
+        card,
+        paypal,
+        inout,
+        sales: toCents(cash + card),
+        total: toCents(cash + inout),
+    };
+}
+
+function overdueOf(paid: readonly Ticket[]): Date | null {
+    const yesterday = sharedTime() - DAY_MS;
+    let first = yesterday;
+    for (const { paidon, payment } of paid) {
+        if (METHODS.includes(payment!)) first = Math.min(first, Number(paidon));
+    }
+    return first < yesterday ? new Date(first) : null;
 }
 
 /** Ends the till period. The venue has to be committed after it. */

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { fromServerTime } from '@wire/time';
 import { expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { alertService } from '../../../../modules/common/alert-service';
@@ -10,6 +11,7 @@ import { openBar } from '../../../../modules/model/testing/test-bar';
 import { printService } from '../../../../modules/print-service';
 import { reportService } from '../../../../modules/report-service';
 import { viewService } from '../../../../modules/view-service';
+import { timeText } from '../../../common/date-texts';
 import { UiCashView } from './ui-cash-view';
 
 const HOUR_MS = 3_600_000;
@@ -79,6 +81,21 @@ it('shows each payment as soon as it is made, and none that was taken back or st
         'Total ventas 15,50€',
         'Efectivo en caja 10,00€',
     ]);
+});
+
+it.each([
+    ['tells of money that a forgotten closing has left there, before it is added to that of today', 50, true],
+    ['says nothing of a long evening', 20, false],
+])('%s', async (_name, hours, isTold) => {
+    const { pay, part, tap, settle } = await open(60);
+    pay(10, { hours });
+    pay(5, { payment: 'PAYACCOUNT', hours: 55 });
+    pay(20);
+    await settle();
+    expect(part('tabcash-overdue-info') !== null).toBe(isTold);
+    await tap('tabcash-audit-button');
+    const since = isTold ? expect.stringContaining(timeText(fromServerTime(ago(hours)))) : '';
+    expect(TestBed.inject(alertService).Ask).toHaveBeenCalledWith(expect.anything(), expect.anything(), since);
 });
 
 it('names the card money of a venue that takes no cards: an account was settled so, and the sums must add up', async () => {

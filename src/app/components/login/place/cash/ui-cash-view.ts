@@ -144,7 +144,9 @@ export class UiCashView extends languageSupport {
         try {
             const title = this.tr('@place_reports_cash_audit_confirm');
             const message = this.tr('@place_reports_cash_audit_message', [timeText(new Date())]);
-            if (await this._alert.Ask(title, message)) await this._CommitAudit();
+            const { overdue } = this.Report;
+            const warning = overdue ? this.tr('@place_cash_overdue', [timeText(overdue)]) : '';
+            if (await this._alert.Ask(title, message, warning)) await this._CommitAudit();
         } finally {
             this.isClosing.set(false);
         }
