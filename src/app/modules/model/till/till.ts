@@ -8,7 +8,8 @@ import { sharedTime } from '../values/shared-clock';
 import type { Ticket } from '../ticket';
 
 const MOST_HINTS = 15;
-const DAY_MS = 86_400_000;
+/** The last guests pay after a closing, and the next one may be later at night. */
+const LONGEST_DAY_MS = 28 * 3_600_000;
 const METHODS = ['PAYCASH', 'PAYCARD', 'PAYPAL'];
 
 /** What lies between the last closing of the till and now. */
@@ -63,12 +64,12 @@ export function takingsOf(place: Place, tickets: readonly Ticket[] = place.ticke
 }
 
 function overdueOf(paid: readonly Ticket[]): Date | null {
-    const yesterday = sharedTime() - DAY_MS;
-    let first = yesterday;
+    const latest = sharedTime() - LONGEST_DAY_MS;
+    let first = latest;
     for (const { paidon, payment } of paid) {
         if (METHODS.includes(payment!)) first = Math.min(first, Number(paidon));
     }
-    return first < yesterday ? new Date(first) : null;
+    return first < latest ? new Date(first) : null;
 }
 
 /** Ends the till period. The venue has to be committed after it. */

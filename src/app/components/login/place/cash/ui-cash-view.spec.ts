@@ -85,7 +85,7 @@ it('shows each payment as soon as it is made, and none that was taken back or st
 
 it.each([
     ['tells of money that a forgotten closing has left there, before it is added to that of today', 50, true],
-    ['says nothing of a long evening', 20, false],
+    ['says nothing of who paid just after the closing of yesterday, which was earlier', 27, false],
 ])('%s', async (_name, hours, isTold) => {
     const { pay, part, tap, settle } = await open(60);
     pay(10, { hours });
