@@ -10,6 +10,7 @@ import { applyCopy, othersOf } from './ticket-copy';
 import { joinNotes, sourcesOf } from './ticket-edits';
 import { termsAt } from './ticket-update';
 import { TicketInvoice } from '../ticket-invoice';
+import { TicketExtra } from '../ticket-extra';
 import { TicketOffer } from '../ticket-offer';
 import type { TicketProduct } from '../ticket-product';
 
@@ -273,6 +274,10 @@ export function split(ticket: Ticket, ...items: TicketProduct[]): Ticket | null 
     // Whoever prepares the dishes by now has read them.
     part.TakeEdits();
     place!.AddTicket(part);
+    // The supplements come along: their hours may be over, or staff have taken them off.
+    for (const { extra, status, IsValid } of ticket.extras) {
+        if (IsValid) part.AddExtra(Object.assign(new TicketExtra(null, data), { ticket: part, extra, status }));
+    }
     move(items, ticket, part);
     return part;
 }

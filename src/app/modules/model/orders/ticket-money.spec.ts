@@ -1,7 +1,8 @@
 import { UnitEvents } from '@wire/flags';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Dice } from '../../sync/testing/dice';
 import type { CartItem } from './cart-items';
+import { ExtraPeriod } from '../extra-period';
 import { OfferPeriod } from '../offer-period';
 import { OfferProductOption } from '../offer-product-option';
 import { toCents } from '../values/price-parts';
@@ -500,6 +501,60 @@ it.each([
     waiter.reopen(order);
     expect(order.price).toBe(price);
     vi.useRealTimers();
+});
+
+describe('an order of a table whose supplement has hours', () => {
+    let beer: Product;
+    const at = (hour: number) => vi.setSystemTime(new Date(2027, 0, 4, hour, 5));
+
+    beforeEach(() => {
+        vi.useFakeTimers({ now: new Date(2027, 0, 4, 12), toFake: ['Date'] });
+        beer = bar.sell(3);
+        bar.supplement('ITEMFIXED', 0.5);
+        const [extra] = bar.place.extras;
+        const night = new ExtraPeriod(null, bar.data);
+        night.Data = { weekdays: '1111111', ini: '20:00', end: '22:00' };
+        extra.Data = { allday: false };
+        extra.AddPeriod(night);
+    });
+
+    afterEach(() => void vi.useRealTimers());
+
+    const acts: [what: string, act: (order: Ticket) => readonly Ticket[]][] = [
+        ['is moved', order => (waiter.moveTo(order, order.qrcode), [order])],
+        ['is split', order => [order, waiter.split(order, order.products[0])!]],
+        ['loses a unit', order => (waiter.takeBack(order, order.products[0]), [order])],
+        [
+            'is changed on a copy',
+            order => {
+                const copy = order.Copy();
+                copy.isopen = true;
+                copy.CartDel(copy.products[0]);
+                return [applyCopy(copy)];
+            },
+        ],
+    ];
+    it.each(acts.flatMap(act => [[19, 21, 3, ...act] as const, [21, 23, 3.5, ...act] as const]))(
+        'ordered at %i and touched at %i costs %d a beer when it %s',
+        async (ordered, touched, each, _, act) => {
+            at(ordered);
+            const order = waiter.placeOrder(bar.order(beer, beer));
+            await bar.send(order);
+            at(touched);
+            for (const { price, products } of act(order)) {
+                expect(price).toBe(each * products.filter(({ status }) => status === 'AC').length);
+            }
+        },
+    );
+
+    it('costs it with what is ordered within them', async () => {
+        at(19);
+        const order = waiter.placeOrder(bar.order(beer));
+        await bar.send(order);
+        at(21);
+        waiter.add(order, order.ToCart(beer, []));
+        expect(order.extras.map(({ status }) => status)).toEqual(['AC']);
+    });
 });
 
 it('an offer rests once nothing is left of one of its courses, whatever is done to the others', async () => {

@@ -199,9 +199,17 @@ export class TicketUpdate {
             if (!extra.ApplyToTicket(ticket)) continue;
             const known = [...unused].find(known => known.extra === extra);
             if (known) unused.delete(known);
-            else if (!isCharged(extra)) this._AddExtra(extra);
+            else if (!isCharged(extra) && this._IsDue(extra)) this._AddExtra(extra);
         }
         for (const known of unused) known.status = 'DE';
+    }
+
+    /** Hours that have begun since an order was taken cost nothing for what was on it. */
+    private _IsDue(extra: Extra): boolean {
+        const { status, products } = this._ticket;
+        if (status === 'PR' || extra.allday) return true;
+        const covered = products.filter(item => item.status === 'AC' && extra._CheckApplies(item.product));
+        return covered.some(({ created }) => extra.IsActiveAt(created ?? new Date()));
     }
 
     private _AddExtra(extra: Extra): void {
