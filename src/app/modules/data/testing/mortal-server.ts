@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { createServer } from 'node:net';
 import { rm } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { AppConstants } from '../../../app-constants';
@@ -11,23 +12,39 @@ let program: ReturnType<typeof childServer> | null = null;
 /** How likely it is to die after it has written something. */
 const DYING = { DYING: '0.01' };
 
+/** One that no connection is given by chance while the server is away: it comes back there. */
+async function lastingPort(): Promise<string> {
+    for (;;) {
+        const port = 12_000 + Math.floor(Math.random() * 18_000);
+        const probe = createServer();
+        const isFree = await new Promise<boolean>(resolve => {
+            probe.once('error', () => resolve(false)).listen(port, '127.0.0.1', () => resolve(true));
+        });
+        if (!isFree) continue;
+        await new Promise(resolve => probe.close(resolve));
+        return String(port);
+    }
+}
+
 /** A server in a process of its own that dies and comes back at its address: nobody who waits for its answer gets one. */
 export class MortalServer {
     private _child: Child | null = null;
-    private _port = '0';
     private _lives = 0;
     private _isDying = false;
     private _isClosed = false;
     private readonly _ended: Promise<void>;
 
-    private constructor(readonly dataDir: string) {
+    private constructor(
+        readonly dataDir: string,
+        private readonly _port: string,
+    ) {
         this._ended = this._live();
     }
 
     static async Start(): Promise<MortalServer> {
         const prepared = await serve();
         await prepared.stop();
-        const server = new MortalServer(prepared.dataDir);
+        const server = new MortalServer(prepared.dataDir, await lastingPort());
         console.log(`[EVENING] ${prepared.dataDir}`);
         await server._next(0);
         return server;
@@ -74,7 +91,6 @@ export class MortalServer {
             if (!child) continue;
             const ended = once(child.process, 'exit');
             this._child = child;
-            this._port = new URL(child.url).port;
             this._lives++;
             if (this._isClosed) child.process.kill('SIGKILL');
             const { exitCode, signalCode } = child.process;

@@ -41,11 +41,11 @@ export class Owner extends Colleague {
         await until('all is sent', () => this.device.Run.sync.Changes.length === 0);
     }
 
-    /** The server signs in its own time, and a device that could not read the certificate tries again after a while. */
+    /** The server looks once a minute, and a device that could not read the certificate tries again after a while. */
     HasDocuments(): Promise<void> {
         const changes = () => this.place.tickets.flatMap(ticket => ticket.changes);
         const unsigned = () => changes().filter(({ reason, ticketbai }) => reason !== 'T' && !ticketbai);
-        return until('every record has its document', () => !unsigned().length, 60_000).catch(() => {
+        return until('every record has its document', () => !unsigned().length, 90_000).catch(() => {
             const names = unsigned().map(({ reason, series, invoice }) => `${reason} ${series} ${invoice}`);
             throw new Error(`no document of ${names.join(', ')}`);
         });
