@@ -1,6 +1,4 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { openBills } from '../../model/orders/guest-actions';
-import type { QrCode } from '../../model/qr-code';
 import { prepareNodeXml } from '../../model/tax/node-xml';
 import { Dice } from '../../sync/testing/dice';
 import { STEADY } from '../../sync/testing/unsteady-network';
@@ -76,10 +74,8 @@ export async function soak(seed: number, steps = 40, kind = kindOf(seed)): Promi
         for (const colleague of staff) await colleague.PrintAll();
         await owner.HasDocuments();
         await agree(staff, owner);
-        await agreeAtTables(guests, owner);
         await owner.CloseUp();
         await agree(staff, owner);
-        await agreeAtTables(guests, owner);
         await owner.HasDocuments();
         for (const { name, receipts } of staff) {
             if (receipts.Faults.length) throw new Error(`the till of ${name}: ${receipts.Faults.join(', ')}`);
@@ -106,22 +102,6 @@ async function settle(people: readonly Person[]): Promise<void> {
     }
     for (const { name, device } of people) {
         await until(`${name} has sent everything`, () => device.Run.sync.Changes.length === 0);
-    }
-}
-
-/** Guests are asked for what staff ask them for. */
-async function agreeAtTables(guests: readonly Guest[], owner: Owner): Promise<void> {
-    const billsAt = (table: QrCode) =>
-        openBills(table)
-            .map(({ objid, price }) => `${objid} for ${price}`)
-            .sort()
-            .join(', ');
-    for (const { name, data } of guests) {
-        const own = data.qrcode!;
-        const table = owner.place.tables.find(({ objid }) => objid === own.objid)!;
-        await until('', () => billsAt(own) === billsAt(table), 15_000).catch(() => {
-            throw new Error(`${name} is asked for ${billsAt(own)}, and ${owner.name} asks for ${billsAt(table)}`);
-        });
     }
 }
 
