@@ -114,6 +114,8 @@ export class reportService implements OnDestroy {
     readonly OnPeriodChanged = new Subject<void>();
     /** The settings of the period chooser; only kept here. */
     Config: PeriodConfig | null = null;
+    /** The period is the latest one, of whichever day the reports are opened on. */
+    IsLatest = true;
 
     private _period: PeriodRecord | null = null;
     private _income: Grown<Ticket> | null = null;

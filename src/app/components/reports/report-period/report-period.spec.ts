@@ -22,3 +22,19 @@ it('goes on bringing a day that ended at midnight, until the next one is over as
     const sunday = new Date(2027, 0, 3);
     expect([loadsAt(4, 0, 0), loadsAt(4, 9, 0), loadsAt(5, 0, 0)]).toEqual([[sunday], [sunday], []]);
 });
+
+it('opens on the day that is running, unless another one was chosen', async () => {
+    onTestFinished(() => void vi.useRealTimers());
+    vi.setSystemTime(new Date(2027, 0, 3, 20));
+    const { screen } = await openScreen(ReportPeriod, {});
+    const openedOn = (day: number) => {
+        vi.setSystemTime(new Date(2027, 0, day, 12));
+        screen.ngOnInit();
+        return screen.Ini.getDate();
+    };
+    expect([screen.Ini.getDate(), openedOn(5)]).toEqual([3, 5]);
+    screen.OnPrev();
+    expect(openedOn(8)).toBe(4);
+    screen.OnStep('DAY');
+    expect([screen.Ini.getDate(), openedOn(9)]).toEqual([8, 9]);
+});

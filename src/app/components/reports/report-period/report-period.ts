@@ -58,6 +58,7 @@ export class ReportPeriod extends languageSupport implements OnInit {
 
     set Period(config: PeriodConfig) {
         this._reports.Config = config;
+        this._reports.IsLatest = config.step === 'DAY' && !this.CanNext;
         this._publish();
     }
 
@@ -78,6 +79,9 @@ export class ReportPeriod extends languageSupport implements OnInit {
     }
 
     ngOnInit(): void {
+        const { step, time } = this.Period;
+        // A till runs for weeks, and would show the day of its first report for as long.
+        if (this._reports.IsLatest) this._reports.Config = latestPeriod(step, time);
         this._publish();
         // The labels of the columns speak the new language.
         this.Follow(this._lang.OnSetLanguage, () => this._publish());
@@ -95,6 +99,7 @@ export class ReportPeriod extends languageSupport implements OnInit {
     /** The latest period of this length, also when the length stays the same. */
     OnStep(step: PeriodLength): void {
         this.Period = latestPeriod(step, this.Period.time);
+        this._reports.IsLatest = true;
     }
 
     OnDateOptions(): void {
