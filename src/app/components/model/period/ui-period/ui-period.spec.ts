@@ -41,11 +41,13 @@ it.each([
     ['2000', '22.30', null],
     ['9.30', '2575', 'format'],
 ])('a window from %s to %s has the fault %j', async (ini, end, fault) => {
-    const { type, screen } = await open({ weekdays: '0000011' });
+    const { type, screen, settle, part } = await open({ weekdays: '0000011' });
     type('ini', ini);
     type('end', end);
     const { controls } = screen.PeriodForm;
     expect(Object.keys({ ...controls.ini.errors, ...controls.end.errors })).toEqual(fault ? [fault] : []);
+    await settle();
+    expect(part('period-midnight-info') !== null, 'says what to do for the small hours').toBe(fault === 'pastdate');
 });
 
 it('lets go of its fault when the other field is mended', async () => {
