@@ -36,6 +36,8 @@ export interface ChangeRecord {
     made?: number;
     /** The fields that hold times by the device's own clock, since the server had not told its time yet. */
     unsure?: string[];
+    /** By how many milliseconds these are already later than that clock, which was behind what the device had heard of. */
+    moved?: number;
     /** The venue in which it was made. */
     place?: string;
 }

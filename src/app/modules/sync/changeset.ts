@@ -272,13 +272,16 @@ function replace(list: ChangeRecord[], record: ChangeRecord): void {
 
 /** A server row may have come between the two: what the newer record does not change itself is as the older one says. */
 function takeOver(record: ChangeRecord, older: ChangeRecord): void {
-    const { entrynfo, requires, changed, again = [], seen, made, unsure } = older;
+    const { entrynfo, requires, changed, again = [], seen, made, unsure, moved } = older;
     if (made) record.made = Math.min(made, record.made ?? made);
     if (seen) record.seen = [...new Set([...seen, ...(record.seen ?? [])])];
     const own = record.changed;
     if (!own) return;
     const kept = unsure?.filter(name => !own.includes(name));
-    if (kept) record.unsure = [...kept, ...(record.unsure ?? [])];
+    if (kept) {
+        record.unsure = [...kept, ...(record.unsure ?? [])];
+        record.moved ??= moved;
+    }
     for (const field of changed ?? Object.keys(entrynfo)) {
         if (own.includes(field) || IDENTITY.includes(field)) continue;
         record.entrynfo[field] = entrynfo[field];

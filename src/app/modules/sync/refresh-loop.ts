@@ -1,9 +1,10 @@
 import { ErrorCode } from '@wire/errors';
 import type { ChangeRecord, SynchronizeAnswer, UpdateRow } from '@wire/records';
+import { fromServerTime } from '@wire/time';
 import { uuidv4 } from '@wire/uuid';
 import { Subject, Subscription, delay, firstValueFrom, merge, mergeMap, throwError, timer } from 'rxjs';
 import { AppConstants } from '../../app-constants';
-import { compareClocks, sharedTime } from '../model/values/shared-clock';
+import { compareClocks, hasPassed, sharedTime } from '../model/values/shared-clock';
 import type { Changeset } from './changeset';
 import type { ClientSession } from './client-session';
 import type { ConnectedServer } from './connected-server';
@@ -461,6 +462,7 @@ export class RefreshLoop {
     private _show({ updates, timestamp }: CachedRows, target: TargetCache): void {
         console.log(`[SYNCHRONIZE] Loaded from (${target.name}) cache [${updates.length}] entries`);
         this._shown = timestamp;
+        hasPassed(fromServerTime(timestamp)?.getTime() ?? 0);
         this._sync.Pending.Restore(updates);
         this._sync.Pending.LoadAnswered();
         this.OnRefreshCompleted.next();
