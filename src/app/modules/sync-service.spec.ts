@@ -486,16 +486,24 @@ describe('the session', () => {
         },
     );
 
-    it('says what stays on the device when it has ended before that was sent', async () => {
+    it.each([
+        [
+            'says what stays on the device when it has ended before that was sent',
+            'TICKET',
+            ['@logout_unsent_orders 1 16.30'],
+        ],
+        ['says nothing of a greeting to colleagues that never left', 'STAFF', []],
+    ] as const)('%s', async (_name, table, unsent) => {
         await start();
         await ready();
         const tell = vi.spyOn(device.Run.injector.get(alertService), 'Tell');
         network.Cut();
-        await model.Commit([model.Make('TICKET', { price: '16.30' })]);
+        const change = record(model.Make(table, { price: '16.30' }));
+        await sync.CommitChanges([table === 'STAFF' ? { ...change, changed: [] } : change]);
         server.answers.set(SYNC, () => ({ errorcode: 2 }));
         network.Mend();
         await until(() => expect(expired).toBe(1));
-        const lines = ['@user_session_expired_message', '@logout_unsent_orders 1 16.30'];
+        const lines = ['@user_session_expired_message', ...unsent];
         expect(tell).toHaveBeenCalledWith('@user_session_expired_title', lines.join('<br>'), true);
     });
 

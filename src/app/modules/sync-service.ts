@@ -172,7 +172,9 @@ export class syncService implements OnDestroy {
     get Unsent(): string {
         const { count, sum } = ordersAmong(this.Changes);
         if (count) return this._lang.tr('@logout_unsent_orders', [count, sum]);
-        return this.Changes.length ? this._lang.tr('@logout_unsent_changes', [this.Changes.length]) : '';
+        // A phone that was opened without a network only says that somebody is there: nobody will miss that.
+        const { length } = this.Changes.filter(({ changed }) => changed?.length !== 0);
+        return length ? this._lang.tr('@logout_unsent_changes', [length]) : '';
     }
 
     get LoadStage(): number {
