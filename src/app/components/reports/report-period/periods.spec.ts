@@ -76,7 +76,11 @@ describe('the columns of a period', () => {
         expect(year.map(({ date }) => day(date)).join(' ')).toBe(
             '31/1/23 28/2/23 31/3/23 30/4/23 31/5/23 30/6/23 31/7/23 31/8/23 30/9/23 31/10/23 30/11/23 31/12/23 31/1/24',
         );
-        expect(year[0].text).toBe('@mt00');
+    });
+
+    it('are named after their month, and after their first day where they hold parts of two', () => {
+        expect(steps('YEAR', new Date(2026, 0, 1))[11].text).toBe('@mt11');
+        expect(steps('YEAR', new Date(2026, 0, 4))[11].text).toBe('4 @mt11');
     });
 
     it('are the hours from the start of the day, or days with their names', () => {

@@ -99,6 +99,7 @@ function label(moment: Date, step: PeriodLength, tr: (key: string) => string): s
         case '3MONTH':
             return `${date.getDate()}/${date.getMonth() + 1}/${two(date.getFullYear() % 100)}`;
         case 'YEAR':
-            return tr(`@mt${monthIndex(date)}`);
+            // A column from the 4th of December on holds takings of January as well.
+            return `${date.getDate() === 1 ? '' : `${date.getDate()} `}${tr(`@mt${monthIndex(date)}`)}`;
     }
 }
