@@ -106,12 +106,27 @@ it.each([
 it('a table owes at night what its guests ordered in the afternoon, until that is paid', async () => {
     const order = placeOrder(bar.order(beer));
     await bar.send(order);
-    Object.assign(order.Record, { created: new Date(Date.now() - 9 * 3_600_000) });
+    order.created = new Date(Date.now() - 9 * 3_600_000);
     const { part, settle } = await open(bar.order());
     expect([part('ticketedit-tableticket-thumb') !== null, part('ticketedit-notickets-warning')]).toEqual([true, null]);
     Object.assign(order, { payment: 'PAYCASH', status: 'PD' });
     await settle();
     expect(part('ticketedit-notickets-warning')).not.toBeNull();
+});
+
+it('what guests of earlier days owe stands apart from the orders of those who sit there now', async () => {
+    const [old, late] = [placeOrder(bar.order(beer)), placeOrder(bar.order(beer))];
+    await bar.send(old);
+    await bar.send(late);
+    old.created = new Date(2020, 0, 1, 12);
+    const { element } = await open(bar.order());
+    const shown = [...element.querySelectorAll('.zb-section, [data-id=ticketedit-tableticket-thumb]')];
+    expect(shown.map(({ textContent }) => textContent!.trim()).slice(0, 4)).toEqual([
+        'Comandas abiertas:',
+        expect.stringContaining('Ahora mismo'),
+        'Tickets antiguos',
+        expect.stringContaining('1/1/2020'),
+    ]);
 });
 
 it('closing drops a new order only when the person agrees', async () => {

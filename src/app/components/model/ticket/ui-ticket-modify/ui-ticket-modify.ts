@@ -67,14 +67,19 @@ export class UiTicketModify extends languageSupport {
         );
     }
 
-    /** The open orders of the table, the newest first. */
-    protected get TableTickets(): readonly Ticket[] {
+    /** The open orders of the table, the newest first, and apart from them what guests of earlier days still owe. */
+    protected get TableTickets(): readonly { readonly title: string; readonly tickets: readonly Ticket[] }[] {
         const tickets = this.ticket.qrcode?.tickets ?? [];
         const open = tickets.filter(ticket => {
             const isDone = (ticket.IsPaid && ticket.IsReady) || (ticket.IsToPay && ticket.account !== null);
             return ticket.IsValid && ticket.IsCurrent && !isDone;
         });
-        return open.sort((one, other) => (other.created?.getTime() ?? 0) - (one.created?.getTime() ?? 0));
+        open.sort((one, other) => (other.created?.getTime() ?? 0) - (one.created?.getTime() ?? 0));
+        const lists = [
+            { title: '@ticket_table_list_tickets', tickets: open.filter(({ IsRecent }) => IsRecent) },
+            { title: '@place_tickets_old_tickets', tickets: open.filter(({ IsRecent }) => !IsRecent) },
+        ];
+        return lists.filter(({ tickets }) => tickets.length);
     }
 
     protected get isLeaving(): boolean {
