@@ -96,6 +96,23 @@ it('who sits where staff have moved an order away hears that it has gone, and no
     expect((await bar.guestAt(4)).rows.has(key)).toBe(false);
 });
 
+it('who sits where a friend has moved away with a part of the bill no longer reads that part', async () => {
+    const [whole, part] = [4, 4].map(table =>
+        insert('TICKET', { place: bar.place, status: 'AC', qrcode: bar.table(table).objid }),
+    );
+    const unit = insert('TICKETPRODUCT', { product: beer.objid, status: 'AC' }, { ticket: whole.relation });
+    await bar.waiter.sync(whole, unit);
+    await guest.catchUp();
+    const objid = bar.waiter.idOf(unit);
+    expect(guest.rows.get(`TICKETPRODUCT${objid}`)).toMatchObject({ ticket: bar.waiter.idOf(whole) });
+    await bar.waiter.sync(part);
+    const ticket = bar.waiter.idOf(part);
+    await bar.waiter.sync(update('TICKETPRODUCT', objid, { ticket }));
+    await bar.waiter.sync(update('TICKET', ticket, { qrcode: bar.table(5).objid }));
+    await guest.catchUp();
+    expect(guest.rows.get(`TICKETPRODUCT${objid}`)).toMatchObject({ ticket });
+});
+
 it('a guest neither ends the order of a friend, nor touches that of another table', async () => {
     const [composed, open, other] = [await order(guest, {}, 'PR'), await order(guest), await order(neighbour)];
     const invoice = insert('TICKETINVOICE', { ticket: open, status: 'AC' });

@@ -66,13 +66,15 @@ export class Updates {
         return { texts, sessions: this._readTable(reader, 'SESSION', since) };
     }
 
-    /** Orders that were moved to another table: the phones at the old one would go on asking for their money. */
+    /**
+     * Orders that were moved to another table: the phones at the old one would go on asking for their money. Their dishes
+     * may have been parted off an order that stays there.
+     */
     private _left(reader: Reader, since: number): string[] {
-        const isHidden = (id: string) => !this.views.one(reader, 'TICKET', id);
-        const rows = leftSince(this._store, reader.qrcode!, since)
-            .filter(isHidden)
-            .map(id => this._store.get('TICKET', id));
-        return rows.filter(row => row !== null).map(row => JSON.stringify(masked(reader, row)));
+        const ids = leftSince(this._store, reader.qrcode!, since).filter(id => !this.views.one(reader, 'TICKET', id));
+        const tickets = ids.map(id => this._store.get('TICKET', id)).filter(row => row !== null);
+        const units = ids.flatMap(ticket => this._store.find('TICKETPRODUCT', { ticket }));
+        return [...tickets, ...units].map(row => JSON.stringify(masked(reader, row)));
     }
 
     private _readTable(reader: Reader, table: TableName, since: number): string[] {
