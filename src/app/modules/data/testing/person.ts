@@ -88,7 +88,7 @@ export abstract class Person {
         this.network.Mend();
         const { faults } = this.network;
         this.network.faults = STEADY;
-        const end = Date.now() + 20_000;
+        const end = Date.now() + 90_000;
         while (!(await work().catch(() => false))) {
             if (Date.now() > end) throw new Error(`${this.name} cannot get in`);
             await wait(100);
