@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { openScreen } from '../../../../../testing/screen';
 import { alertService } from '../../../../modules/common/alert-service';
+import { announceService } from '../../../../modules/common/announce-service';
 import { toastService } from '../../../../modules/common/toast-service';
 import type { Product } from '../../../../modules/model/product';
 import { openBar } from '../../../../modules/model/testing/test-bar';
@@ -49,6 +50,21 @@ it('what was added to and taken off a sent order reaches it when it is updated, 
     await tap('ticketedit-send-button');
     expect([order.price, order.Length, order.comments, order.status]).toEqual([6, 2, 'Sin gluten', 'AC']);
     expect([bar.place.cart, asked]).toEqual([[], [{ main: 'view', scnd: null, args: null }]]);
+});
+
+it('says what a changed order comes to, and no other sum while it is sent', async () => {
+    const { copy } = await edited();
+    const { tap, settle } = await open(copy);
+    copy.CartDel(copy.products.find(({ product }) => product === tapa)!);
+    copy.CartAdd(copy.ToCart(beer, []));
+    await settle();
+    const Say = vi.spyOn(TestBed.inject(announceService), 'Say');
+    copy.CartAdd(copy.ToCart(beer, []));
+    await settle();
+    await tap('ticketedit-send-button');
+    copy.DoUpdate();
+    await settle();
+    expect(Say.mock.calls).toEqual([[expect.stringContaining('9,00€')]]);
 });
 
 it('says that the rest is to be paid when another device has taken the money, and takes none itself', async () => {

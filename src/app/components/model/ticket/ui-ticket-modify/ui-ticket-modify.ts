@@ -56,10 +56,14 @@ export class UiTicketModify extends languageSupport {
 
     constructor() {
         super();
+        const tell = orderTeller(this);
         this.FollowHeld(
             () => this.ticket,
             ticket => ticket.OnRefresh,
-            orderTeller(this),
+            ticket => {
+                // What is sent moves out of the copy: its sum is nobody's bill then.
+                if (!this.isLeaving) tell(ticket);
+            },
         );
         this.FollowHeld(
             () => this.place,
