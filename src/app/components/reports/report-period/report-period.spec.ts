@@ -26,15 +26,16 @@ it('goes on bringing a day that ended at midnight, until the next one is over as
 it('opens on the day that is running, unless another one was chosen', async () => {
     onTestFinished(() => void vi.useRealTimers());
     vi.setSystemTime(new Date(2027, 0, 3, 20));
-    const { screen } = await openScreen(ReportPeriod, {});
-    const openedOn = (day: number) => {
+    const { screen, set } = await openScreen(ReportPeriod, {});
+    const openedOn = async (day: number) => {
+        await set({ active: false });
         vi.setSystemTime(new Date(2027, 0, day, 12));
-        screen.ngOnInit();
+        await set({ active: true });
         return screen.Ini.getDate();
     };
-    expect([screen.Ini.getDate(), openedOn(5)]).toEqual([3, 5]);
+    expect([screen.Ini.getDate(), await openedOn(5)]).toEqual([3, 5]);
     screen.OnPrev();
-    expect(openedOn(8)).toBe(4);
+    expect(await openedOn(8)).toBe(4);
     screen.OnStep('DAY');
-    expect([screen.Ini.getDate(), openedOn(9)]).toEqual([8, 9]);
+    expect([screen.Ini.getDate(), await openedOn(9)]).toEqual([8, 9]);
 });

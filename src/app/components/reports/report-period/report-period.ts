@@ -1,4 +1,15 @@
-import { ChangeDetectionStrategy, Component, EventEmitter, OnInit, Output, inject, signal } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    EventEmitter,
+    Input,
+    OnChanges,
+    OnInit,
+    Output,
+    SimpleChanges,
+    inject,
+    signal,
+} from '@angular/core';
 import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { languageSupport } from '../../../modules/common/language-support';
 import { venueMoment } from '../../../modules/common/venue-clock';
@@ -37,7 +48,9 @@ const formatOf = (parse: (text: string) => unknown) => (control: AbstractControl
     styleUrl: './report-period.css',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ReportPeriod extends languageSupport implements OnInit {
+export class ReportPeriod extends languageSupport implements OnInit, OnChanges {
+    /** The reports are what the person looks at. */
+    @Input() active = true;
     @Output() readonly onChange = new EventEmitter<PeriodRecord>();
 
     protected readonly view = inject(viewService);
@@ -79,13 +92,15 @@ export class ReportPeriod extends languageSupport implements OnInit {
     }
 
     ngOnInit(): void {
-        const { step, time } = this.Period;
-        // A till runs for weeks, and would show the day of its first report for as long.
-        if (this._reports.IsLatest) this._reports.Config = latestPeriod(step, time);
+        this._follow();
         this._publish();
         // The labels of the columns speak the new language.
         this.Follow(this._lang.OnSetLanguage, () => this._publish());
         this.Follow(this._clock.OnOneMinuteTick, () => this._refresh());
+    }
+
+    ngOnChanges({ active }: SimpleChanges): void {
+        if (active?.currentValue && !active.firstChange && this._follow()) this._publish();
     }
 
     OnPrev(): void {
@@ -117,6 +132,14 @@ export class ReportPeriod extends languageSupport implements OnInit {
 
     private get _today(): Date {
         return runningDay(this.Period.time);
+    }
+
+    /** A till runs for weeks, and would show the day of its first report for as long. */
+    private _follow(): boolean {
+        const { step, time } = this.Period;
+        if (!this._reports.IsLatest || !this.CanNext) return false;
+        this._reports.Config = latestPeriod(step, time);
+        return true;
     }
 
     private _move(lengths: number): void {
