@@ -268,7 +268,7 @@ it('a slip of an order that has moved without a network names what a colleague h
         return true;
     });
     OnOnline.next(true);
-    await quiet();
+    await expect.poll(() => paper['cocina'].length).toBe(3);
     const [, moved, added] = paper['cocina'].map(({ textContent }) => textContent);
     expect([moved, added]).toEqual([
         expect.stringMatching(/_moveditems1 x Merluza1 x Tarta$/),
@@ -279,8 +279,7 @@ it('a slip of an order that has moved without a network names what a colleague h
     const other = await placed(fish);
     staff.moveTo(other, null);
     await bar.send(other);
-    await quiet();
-    expect(paper['cocina'].at(-1)!.textContent).toMatch(/_moveditems1 x Merluza$/);
+    await expect.poll(() => paper['cocina'].at(-1)!.textContent).toMatch(/_moveditems1 x Merluza$/);
 });
 
 it.each([
