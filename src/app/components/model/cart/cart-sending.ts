@@ -69,7 +69,7 @@ export class cartSending {
         else {
             const sent = this._view.IsOnline ? '@place_ticket_sent_toast' : '@place_ticket_waiting_toast';
             // The buttons that take the money stand beside the one that only sends.
-            this._say(sent, ...(ticket.IsPaid ? [paymentText(payment)] : []));
+            this._say(sent, ...(payment && ticket.IsPaid ? [paymentText(payment)] : []));
         }
     }
 
