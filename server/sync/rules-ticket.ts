@@ -42,13 +42,10 @@ export const ticketRules: Rules = {
             next = { ...next, orderno: numbers.order(place, localTime(made, zoneOf(store, place)).slice(0, 10)) };
         }
         if (before && appears(before, next)) store.touchFamily(before.objid);
-        if (before?.qrcode && next.qrcode !== undefined && next.qrcode !== before.qrcode) {
-            noteLeft(store, before.objid, before.qrcode as string);
-        }
-        if (before && next.qrcode && next.qrcode !== before.qrcode) {
-            for (const call of store.find('ASKWAITER', { ticket: before.objid, status: 'AC' })) {
-                store.update('ASKWAITER', call.objid, { qrcode: next.qrcode });
-            }
+        if (before && next.qrcode !== undefined && next.qrcode !== before.qrcode) {
+            if (before.qrcode) noteLeft(store, before.objid, before.qrcode as string);
+            const calls = next.qrcode ? store.find('ASKWAITER', { ticket: before.objid, status: 'AC' }) : [];
+            for (const { objid } of calls) store.update('ASKWAITER', objid, { qrcode: next.qrcode });
         }
         return { ...next, tmcommit: toServerTime(Date.now()) };
     },

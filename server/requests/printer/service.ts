@@ -73,11 +73,12 @@ async function print(
     const copies = Number(printer?.copies) || 1;
     const notes = { printer: device, height, target, drawer };
     const { printers } = site;
-    const isStuck = isSlip(page) && printers?.isStuck(device);
+    const isOrder = isSlip(page);
+    const isStuck = isOrder && printers?.isStuck(device);
     const kept = isDrawer ? 0 : spoolPage(site, folder, caller.device, page, notes, copies);
     const isKept = isDrawer || kept > 0;
     mayLeave(caller, kept);
-    if (printers && isSlip(page)) refuse(await printers.empty(trayOf(folder)));
+    if (printers && isOrder) refuse(await printers.empty(trayOf(folder)));
     else if (printers && isKept && !isDrawer) refuse(await printers.print(device, page, copies));
     if (isDrawer || (isKept && drawer === 'true')) {
         refuse((await printers?.openDrawer(device)) ?? 'printed');

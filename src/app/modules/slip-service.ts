@@ -308,11 +308,12 @@ export class slipService implements OnDestroy {
     /** Colleagues told what they have ordered since for the table that was left: it moves too. */
     private _blockNow(slip: StoredSlip, ticket: Ticket): SlipBlock {
         const { block, head } = slip;
+        if (head.left === undefined) return block;
         const printer = printersOf(ticket.place).find(other => other === this._printerOf(slip));
         const line = this._lineOf(slip);
         const inLine = this._slips.filter(other => this._lineOf(other) === line && this._ticketOf(other) === ticket);
         // What an earlier page has left in line names no records.
-        if (head.left === undefined || !printer || !inLine.every(({ id }) => this._new.has(id))) return block;
+        if (!printer || !inLine.every(({ id }) => this._new.has(id))) return block;
         const toInsert = inLine.flatMap(({ id }) => this._new.get(id)!);
         const changes = { toInsert, toDelete: [], modified: true, left: head.left };
         return { ...block, moved: slipBlocks(ticket, [printer], changes).get(printer)?.moved };

@@ -1,3 +1,4 @@
+import { bringsMoney } from '@wire/payments';
 import { isCalledOff } from '@wire/statuses';
 import { Audit } from '../audit';
 import { type AuditInfo, secondOf } from '../audit-info';
@@ -10,7 +11,6 @@ import type { Ticket } from '../ticket';
 const MOST_HINTS = 15;
 /** The last guests pay after a closing, and the next one may be later at night. */
 const LONGEST_DAY_MS = 28 * 3_600_000;
-const METHODS = ['PAYCASH', 'PAYCARD', 'PAYPAL'];
 
 /** What lies between the last closing of the till and now. */
 export interface Takings {
@@ -49,7 +49,7 @@ export function takingsOf(place: Place, tickets: readonly Ticket[] = place.ticke
             paid.filter(({ payment }) => payment === method),
             ({ price }) => price,
         );
-    const [cash, card, paypal] = METHODS.map(by);
+    const [cash, card, paypal] = ['PAYCASH', 'PAYCARD', 'PAYPAL'].map(by);
     const inout = sumCents(openChanges(place), ({ amount }) => amount);
     return {
         last,
@@ -67,7 +67,7 @@ function overdueOf(paid: readonly Ticket[]): Date | null {
     const latest = sharedTime() - LONGEST_DAY_MS;
     let first = latest;
     for (const { paidon, payment } of paid) {
-        if (METHODS.includes(payment!)) first = Math.min(first, Number(paidon));
+        if (bringsMoney(payment)) first = Math.min(first, Number(paidon));
     }
     return first < latest ? new Date(first) : null;
 }
